@@ -22,6 +22,7 @@
 #include "services/integrations/web_pages.h"
 #include "services/notifications/device_notifications.h"
 #include "services/notifications/notification_controller.h"
+#include "services/notifications/notifications_tools.h"
 #include "services/notifications/push_messaging.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -330,7 +331,9 @@ TEST_F(OutsideServicesTest, AnInvitationGoesIntoALetterOrToTheClipboard) {
 }
 
 TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
-  Start({.player = "veteran", .isPhone = true});
+  Start({.player = "veteran",
+         .isPhone = true,
+         .config = R"({"pushNotifications": [{"id": "back", "type": "GameLogin", "addedTime": 60}]})"});
   const auto controller = GlobalServices::Get<INotificationController>();
   const auto pendingInBackground = [] {
     Application::Focuses().Raise(false);
@@ -351,6 +354,8 @@ TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
   Until([&] { return controller->IsNotificationEnabled() && invitation.IsDone(); });
   EXPECT_GT(pendingInBackground(), 0);
 
+  NotificationsTools::CreateNotificationsForType(NotificationsTools::LoginNotificationType);
+  EXPECT_THAT(GlobalServices::Get<IDeviceNotifications>()->Pending(), SizeIs(1));
   ResultOf(controller->RequestChangeNotificationStatus(false));
   EXPECT_EQ(pendingInBackground(), 0);
   EXPECT_FALSE(controller->IsNotificationEnabled());

@@ -72,6 +72,7 @@ Task<> NotificationController::RequestChangeNotificationStatus(bool enabled, Can
   }
   PlayerPrefs::SetInt(HadPermissionKey(), HasPermission());
   ChangeSetting(enabled);
+  if (!enabled) CancelAllLocalNotifications();
 }
 
 std::optional<NotificationMetaData> NotificationController::GetLastNotificationMetaData() const {

@@ -42,8 +42,9 @@ void RegisterNotifications(ContainerBuilder& builder) {
 Task<> StartPushMessaging(Resolver& services) { return StartPush(SharedOf(&services)); }
 
 void StartLocalNotifications(Resolver& services) {
-  services.Resolve<INotificationController>()->Initialize();
-  NotificationsTools::Initialize(services.Resolve<IDeviceNotifications>());
+  const auto controller = services.Resolve<INotificationController>();
+  controller->Initialize();
+  NotificationsTools::Initialize(services.Resolve<IDeviceNotifications>(), controller);
 }
 
 void ScheduleLoginNotifications(Resolver&) {
