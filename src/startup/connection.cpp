@@ -19,6 +19,7 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "startup/startup_sequence.h"
+#include "telemetry/metrics/loading_funnel.h"
 #include "ui/popups/critical_popups.h"
 
 namespace game {
@@ -145,7 +146,7 @@ void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   if (!IsInBattle()) MaintenancePopup::ShowUntil(end).Forget();
   if (!MetaServer::Instance()->Services()->IsDisconnected())
     LeaveLine().Forget();
-  else if (_canReconnect)
+  else if (_canReconnect && GlobalServices::Get<ILoadingStage>()->IsStartupOver)  // start-up goes on by itself
     Reconnect().Forget();
 }
 

@@ -239,6 +239,19 @@ TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
   }));
 }
 
+TEST_F(SignInTest, WhoeverStartsDuringMaintenanceTriesOneLoginAtATime) {
+  StartBackend();
+  _backend->SetStatus({ServerStatus::Mode::Maintenance, ToEpochMilli(DeviceClock::UtcNow()) + 60'000});
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil(&IsShown<MaintenancePopup>)) << TestLog::Install().Text();
+  const int before = CountAttempts();
+  TestClient::Pass(20s);
+  EXPECT_LE(CountAttempts() - before, 4);
+  _backend->SetStatus({});
+  EXPECT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !IsShown<MaintenancePopup>(); }))
+      << TestLog::Install().Text();
+}
+
 TEST_F(SignInTest, AnotherDeviceInTheMiddleOfTheLoginDoesntEndTheGame) {
   StartBackend();
   _settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(
