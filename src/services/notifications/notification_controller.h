@@ -1,5 +1,4 @@
-// The one gateway to the device's local notifications. They are on when the profile's setting and the device's
-// permission both allow them.
+// Local notifications. They are on when the profile's setting and the device's permission both allow them.
 #pragma once
 
 #include <memory>

@@ -34,7 +34,7 @@ class IMapVisualConfig : public virtual Object {
 };
 
 struct MapVisualHelper {
-  // The scene that is loaded beside the current map; empty when there is none.
+  // The scene that gives the current map its look: the skin that is loaded over it, or its own. Empty outside battles.
   static std::string loadedVisualSceneName;
 
   // The looks by their ids; null for an unknown one.

@@ -26,7 +26,7 @@ class IRemoteAssetsInitialization : public virtual Object {
 class RemoteAssetsInitialization final : public Implements<IRemoteAssetsInitialization> {
  public:
   static constexpr std::chrono::seconds CatalogLoadTimeout{10};
-  static inline int MaxRetryCount = 5;  // how many loads may still fail in this process
+  static inline int MaxRetryCount = 5;  // fewer with each failure in this process, after which each login tries once
 
   explicit RemoteAssetsInitialization(RemoteAssetsSettings settings) : _settings(std::move(settings)) {}
 

@@ -15,7 +15,7 @@ namespace {
 
 const LoggerOf<SceneLoader> s_log;
 
-// What the bar shows of a scene's loading is left to the scene itself.
+// The rest of the bar is left to the scene that is loaded afterwards.
 constexpr float kDownloadShare = 0.8f;
 
 }  // namespace
