@@ -131,14 +131,15 @@ FP FP::Parse(std::string_view text) {
   std::uint64_t whole = 0;
   std::uint64_t part = 0;
   std::uint64_t unit = 0;  // of the decimals read, once there is a point
-  bool valid = text.size() > (negative ? 1 : 0);
+  bool valid = text.find_first_of("0123456789") != std::string_view::npos;
   for (const char c : text.substr(negative ? 1 : 0)) {
     if (c == '.' && unit == 0) {
       unit = 1;
-    } else if (c < '0' || c > '9' || whole >> 47 != 0) {
+    } else if (c < '0' || c > '9') {
       valid = false;
     } else if (unit == 0) {
       whole = whole * 10 + static_cast<std::uint64_t>(c - '0');
+      valid = valid && whole >> 47 == 0;
     } else if (unit < 1'000'000'000'000) {
       part = part * 10 + static_cast<std::uint64_t>(c - '0');
       unit *= 10;
