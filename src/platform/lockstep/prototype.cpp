@@ -53,13 +53,6 @@ const void* EntityPrototype::Find(std::uint32_t typeIndex) const {
   return _store->_storage.Find(_store->_types.Ids()[typeIndex], _entity);
 }
 
-void EntityPrototype::Set(std::uint32_t typeIndex, const void* component) {
-  const auto type = _store->_types.Ids()[typeIndex];
-  const Slot slot{_store->_storage, _entity, type, _store->_types.All()[type]};
-  slot.Clear();
-  std::memcpy(slot.Add(), component, slot.info.size);
-}
-
 void EntityPrototype::Visit(Fields& fields) {
   FieldType type{FieldKind::Record, 0};
   type.visit = [](void* prototype, Fields& inner) { static_cast<EntityPrototype*>(prototype)->VisitComponents(inner); };

@@ -48,10 +48,6 @@ class EntityPrototype : public Asset {
   bool Has() const {
     return Get<T>() != nullptr;
   }
-  template <class T>
-  void Set(const T& component) {
-    Set(detail::kTypeIndex<T>, &component);
-  }
 
   void Visit(Fields& fields);
 
@@ -63,7 +59,6 @@ class EntityPrototype : public Asset {
 
   void VisitComponents(Fields& fields);
   const void* Find(std::uint32_t typeIndex) const;
-  void Set(std::uint32_t typeIndex, const void* component);
 
   const std::shared_ptr<PrototypeStore> _store;
   const EntityRef _entity;

@@ -20,7 +20,6 @@ struct FPCurveKey {
 struct FPCurve {
   std::vector<FPCurveKey> keys;  // by rising time
 
-  FP StartTime() const { return keys.empty() ? FP() : keys.front().time; }
   FP EndTime() const { return keys.empty() ? FP() : keys.back().time; }
   // Before its start and after its end the curve stays level; without keys it is 0.
   FP Evaluate(FP time) const;

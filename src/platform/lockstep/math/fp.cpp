@@ -43,7 +43,7 @@ std::uint64_t Magnitude(std::int64_t value) {
 std::int64_t Arctangent(std::int64_t y, std::int64_t x) {
   auto [low, high] = std::minmax({Magnitude(x), Magnitude(y)});
   if (high == 0) return 0;
-  const bool steep = low != Magnitude(y) || (low == high && Magnitude(y) > Magnitude(x));
+  const bool steep = Magnitude(y) > Magnitude(x);
   const int excess = std::max(0, static_cast<int>(std::bit_width(high)) - 32);
   const auto a = static_cast<std::int64_t>(low >> excess);
   const auto b = static_cast<std::int64_t>(high >> excess);
@@ -61,11 +61,6 @@ std::int64_t Arctangent(std::int64_t y, std::int64_t x) {
   if (steep) angle = 2 * kQuarterPi - angle;
   if (x < 0) angle = 4 * kQuarterPi - angle;
   return y < 0 ? -angle : angle;
-}
-
-// The side that completes a value to a right triangle of length 1, with 30 binary places as the value itself.
-std::int64_t OtherSide(std::int64_t value) {
-  return IntegerSqrt(static_cast<std::uint64_t>(std::max<std::int64_t>(0, kOne * kOne - value * value)));
 }
 
 // For each upper byte of a number with its top two bits not both zero, the upper byte of its root.
@@ -109,21 +104,10 @@ FP SinDegrees(FP angle) { return Sine(FromDegrees(angle)); }
 FP CosDegrees(FP angle) { return Sine(FromDegrees(angle) + kQuarterTurn); }
 
 FP Atan2(FP y, FP x) { return FP::FromRaw(Rounded(Arctangent(y.raw, x.raw), kPlaces - 16)); }
-FP Atan(FP value) { return Atan2(value, 1); }
 
 FP Atan2Degrees(FP y, FP x) {
   constexpr std::int64_t kDegrees = 961263669;  // 180 / pi, with 24 binary places
   return FP::FromRaw(Rounded(Arctangent(y.raw, x.raw) * kDegrees, kPlaces + 24 - 16));
-}
-
-FP Asin(FP value) {
-  const auto side = Clamp(value, -1, 1).raw * (kOne >> 16);
-  return Atan2(FP::FromRaw(side), FP::FromRaw(OtherSide(side)));
-}
-
-FP Acos(FP value) {
-  const auto side = Clamp(value, -1, 1).raw * (kOne >> 16);
-  return Atan2(FP::FromRaw(OtherSide(side)), FP::FromRaw(side));
 }
 
 FP FP::Parse(std::string_view text) {

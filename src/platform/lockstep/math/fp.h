@@ -29,7 +29,7 @@ struct FP {
   static const FP kMin, kMax;  // kMin serves as "never"
   static const FP kUsableMax;  // its square doesn't overflow
   static const FP kEpsilon;    // the smallest step
-  static const FP kPi, kDegreesToRadians, kRadiansToDegrees;
+  static const FP kPi, kRadiansToDegrees;
 
   // The whole part, rounded down.
   constexpr std::int32_t ToInt() const { return static_cast<std::int32_t>(raw >> 16); }
@@ -76,7 +76,6 @@ inline constexpr FP FP::kMax = FP::FromRaw(INT64_MAX);
 inline constexpr FP FP::kUsableMax = FP::FromRaw(INT32_MAX);
 inline constexpr FP FP::kEpsilon = FP::FromRaw(1);
 inline constexpr FP FP::kPi = FP::FromRaw(205887);
-inline constexpr FP FP::kDegreesToRadians = FP::FromRaw(1144);
 inline constexpr FP FP::kRadiansToDegrees = FP::FromRaw(3754936);
 
 // 0.25_fp, rounded to the nearest value.
@@ -114,9 +113,6 @@ std::uint32_t IntegerSqrt(std::uint64_t value);
 FP Sin(FP angle);
 FP Cos(FP angle);
 FP Tan(FP angle);
-FP Asin(FP value);
-FP Acos(FP value);
-FP Atan(FP value);
 FP Atan2(FP y, FP x);
 
 // In degrees, where right angles have exact results.

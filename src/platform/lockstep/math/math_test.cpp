@@ -47,14 +47,11 @@ TEST(FPTest, FunctionsAreExactToTheLastPlace) {
   for (int i = 0; i < 20'000; ++i) {
     const auto angle = random.Next(FP(-1000), FP(1000));
     const auto other = random.Next(FP(-1000), FP(1000));
-    const auto unit = random.NextInclusive(-1, 1);
     const auto x = ToDouble(angle);
     ASSERT_NEAR(ToDouble(Sin(angle)), std::sin(x), kPlace) << x;
     ASSERT_NEAR(ToDouble(Cos(angle)), std::cos(x), kPlace) << x;
     ASSERT_NEAR(ToDouble(SinDegrees(angle)), std::sin(x * kDegree), kPlace) << x;
     ASSERT_NEAR(ToDouble(Atan2(angle, other)), std::atan2(x, ToDouble(other)), kPlace) << x << " " << ToDouble(other);
-    ASSERT_NEAR(ToDouble(Acos(unit)), std::acos(ToDouble(unit)), kPlace) << ToDouble(unit);
-    ASSERT_NEAR(ToDouble(Asin(unit)), std::asin(ToDouble(unit)), kPlace) << ToDouble(unit);
 
     const auto value = static_cast<std::uint64_t>(random.Next(FP(0), FP::kMax).raw) >> (i % 64);
     const std::uint64_t root = IntegerSqrt(value);
