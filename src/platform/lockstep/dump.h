@@ -39,7 +39,8 @@ class FramePrinter {
 std::string DumpFrame(const Frame& frame);
 
 // The records that differ, "- " before those of the first dump and "+ " before those of the second. When only the first
-// line does, the difference lies in memory that nothing uses any more.
+// line does, the difference lies in what isn't printed: the random numbers' state, who is connected, which systems are
+// on, or memory that nothing uses any more.
 std::string CompareDumps(std::string_view first, std::string_view second);
 
 }  // namespace game::lockstep

@@ -105,7 +105,7 @@ class Frame final {
   bool Exists(EntityRef entity) const { return _storage.Exists(entity); }
   bool IsValid(EntityRef entity) const { return _storage.Exists(entity) && !_storage.IsDoomed(entity); }
   std::vector<EntityRef> Entities() const;
-  // Lets go of what was destroyed or removed. Happens by itself between systems; within a walk it waits for its end.
+  // Lets go of what was destroyed or removed. Happens by itself between systems; a call within a walk does nothing.
   void Commit();
 
   // Components. Null when the entity lacks the component or is gone.

@@ -135,7 +135,7 @@ class ChangeSystem : public System {
           break;
         default: break;
       }
-      frame.Commit();  // waits for the end of the walk
+      frame.Commit();  // does nothing here
     }
     for (const auto& [walker, value] : held) faults += walker->value != value;
   }
