@@ -530,6 +530,25 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
   ExpectNothingLeft("drill: ");
 }
 
+// It may still look for the control that it was to point at.
+TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
+  Start();
+  const std::string text = R"json({"flows": [["Start",
+    {"WaitGameTriggerNode": {"Trigger": {"DrawRewardCollectedTrigger": {}}, "Meanwhile": [
+      {"ShowFingerWithoutConfig": {"ElementId": "MetaCard_TrainCardBtn", "Finger": "Single"}}]}},
+    "HideFinger", {"SaveCheckpoint": ["waited", "SavedDuringTutorial"]}]]})json";
+  const auto asset = New<graph::GraphAsset>(
+      "Drill", std::make_unique<const nlohmann::ordered_json>(nlohmann::ordered_json::parse(text)));
+  const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
+  drill->Start();
+  Wait(1s);
+  GameTriggersManager::Fire(DrawRewardCollected());
+  Until([] { return TutorialController::Instance()->HasTutorialCheckpoint("waited"); }, "the end of the wait");
+  Wait(100ms);
+  EXPECT_EQ(drill->Waiting(), std::vector<std::string>());
+  drill->End();
+}
+
 TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {
   Begin();
   enum class End { Surrender, Leave };

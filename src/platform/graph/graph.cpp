@@ -88,18 +88,18 @@ class Graph::State final : public Object {
   }
 
   // If `limit` is given, the flow ends with that list.
-  Task<> Flow(detail::FlowPlace place, const detail::FlowList* limit = nullptr) {
+  Task<> Flow(detail::FlowPlace place, CancellationToken token, const detail::FlowList* limit = nullptr) {
     const auto flow = _flows.insert(_flows.end(), place);
     std::string port;
     auto frame = GameTime::FrameCount();
     int steps = 0;
     try {
-      while (!_end.IsCancelled() && FindStep(place, limit)) {
+      while (!token.IsCancelled() && FindStep(place, limit)) {
         *flow = place;
         if (std::exchange(frame, GameTime::FrameCount()) != frame) steps = 0;
         if (++steps > kMostStepsInAFrame) throw InvalidOperationException("The flow runs in a circle without a wait.");
         const auto node = place.list->steps[place.index].node;
-        const auto exit = co_await node->Enter(std::exchange(port, {}), _end.Token());
+        const auto exit = co_await node->Enter(std::exchange(port, {}), token);
         switch (exit.kind) {
           case Exit::Kind::Behind: ++place.index; break;
           case Exit::Kind::Nowhere: place = {}; break;
@@ -109,7 +109,7 @@ class Graph::State final : public Object {
       }
     } catch (const OperationCancelledException&) {
     } catch (...) {
-      if (!_end.IsCancelled()) Report(place.list->NameOf(place.index), std::current_exception());
+      if (!token.IsCancelled()) Report(place.list->NameOf(place.index), std::current_exception());
     }
     _flows.erase(flow);
   }
@@ -222,16 +222,16 @@ void Graph::Enter(const Json& flows) {
 }
 
 void Graph::StartFlow(const detail::FlowList& list, std::size_t index) {
-  if (_state) _state->Flow({&list, index}).Forget();
+  if (_state) _state->Flow({&list, index}, Token()).Forget();
 }
 
 void Graph::StartFlow(const Branch& branch) {
   if (const auto* const list = Exit::Into(branch).list) StartFlow(*list, 0);
 }
 
-Task<> Graph::RunBranch(const Branch& branch) {
+Task<> Graph::RunBranch(const Branch& branch, CancellationToken token) {
   const auto* const list = Exit::Into(branch).list;
-  return _state && list ? _state->Flow({list, 0}, list) : CompletedTask();
+  return _state && list ? _state->Flow({list, 0}, std::move(token), list) : CompletedTask();
 }
 
 CancellationToken Graph::Token() const { return _state ? _state->Token() : CancellationToken(); }

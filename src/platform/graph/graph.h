@@ -66,8 +66,9 @@ class Graph final : public Object {
   const std::string& Address() const { return _asset->Address(); }
 
   void GoToState(const std::string& name);
-  void StartFlow(const Branch& branch);    // beside those that run
-  Task<> RunBranch(const Branch& branch);  // ends with the branch, and doesn't go on behind it
+  void StartFlow(const Branch& branch);  // beside those that run
+  // Ends with the branch, and doesn't go on behind it. The token has to be cancelled with the state's.
+  Task<> RunBranch(const Branch& branch, CancellationToken token);
   void StartFlow(const detail::FlowList& list, std::size_t index);
   CancellationToken Token() const;  // ends with the state
 

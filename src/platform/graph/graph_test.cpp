@@ -44,9 +44,9 @@ class Twice final : public WaitingNode {
   void Visit(Fields& fields) override { fields("What", _what); }
 
  protected:
-  Task<> Run(CancellationToken) override {
-    co_await GetGraph().RunBranch(_what);
-    co_await GetGraph().RunBranch(_what);
+  Task<> Run(CancellationToken token) override {
+    co_await GetGraph().RunBranch(_what, token);
+    co_await GetGraph().RunBranch(_what, token);
   }
 
  private:

@@ -32,7 +32,9 @@ class WaitGameTriggerNode : public WaitingNode {
     if (!_trigger) throw ArgumentException("The node has no trigger.", "type");
     _processed = IsSoAlready(*_trigger.Get());
     if (_processed) co_return;
-    Guide(token).Forget();
+    CancellationTokenSource guidance(token);
+    const Subscription end([&guidance] { guidance.Cancel(); });  // It may wait for a control to point at.
+    Guide(guidance.Token()).Forget();
     co_await WaitForTrigger(_trigger.Get(), token);
     _processed = true;
   }
@@ -41,7 +43,7 @@ class WaitGameTriggerNode : public WaitingNode {
   Task<> Guide(CancellationToken token) {
     constexpr float kInterval = 0.5f;  // seconds
     while (!_processed) {
-      co_await GetGraph().RunBranch(_meanwhile);
+      co_await GetGraph().RunBranch(_meanwhile, token);
       co_await DelaySeconds(kInterval, token);
     }
   }
