@@ -52,6 +52,7 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/squad.h"
 #include "tutorial/steps/tutorial_ui_window.h"
+#include "tutorial/ui/mission_hub_element.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
@@ -951,6 +952,7 @@ TEST_F(TutorialJourney, AMissionThatIsDoneUnaskedEnds) {
   Expect("CurrentMissionText", "Deine ersten Ziehungen");
   GameTriggersManager::Fire(DrawRewardCollected());
   ExpectGone("CurrentMissionText");
+  EXPECT_FALSE(tutorial::MissionHub::Instance()->MissionInProgress());
 }
 
 class MissionOfTheRiflemen : public TutorialJourney {

@@ -65,9 +65,9 @@ void MissionHub::StartMission() {
   _missions.pop_back();
   if (!_currentMission) return;
   _stateMachine = GameObject::Create("TutorialMissionStateMachine");
-  RunGraph(_currentMission->Graph).Forget();
   _missionInProgress = true;
   MissionStarted.Raise();
+  RunGraph(_currentMission->Graph).Forget();  // last, because a mission that is done already ends at once
 }
 
 Task<> MissionHub::RunGraph(std::string address) {
