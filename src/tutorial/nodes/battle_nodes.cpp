@@ -281,9 +281,8 @@ class SetScoresNode final : public FlowNode {
   Input<int> _scores;
 };
 
-// As if the player had done it himself. An empty tag means the squads without one, and what is selected already stays
-// as it is.
-// Each of its inputs names a tag; an empty one means the squads without any.
+// As if the player had done it himself, unless just these squads are selected already. Each of its inputs names a tag;
+// an empty one means the squads without any.
 class SelectSquadsNode final : public FlowNode {
  public:
   void Visit(Fields& fields) override {

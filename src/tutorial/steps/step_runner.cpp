@@ -84,7 +84,7 @@ bool TutorialStepRunner::TryActivateTutorial() {
   return static_cast<bool>(_controller->CurrentTutorialStep);
 }
 
-// The first step is looked for before anything is reported: a tutorial that has none never begins.
+// The first step is looked for before the start is reported: a tutorial that has none never begins.
 void TutorialStepRunner::ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck) {
   if (!skipCompleteCheck && TutorialController::IsCompleted(data->id, true)) return;
   if (_controller->CurrentTutorial) FinishCurrentTutorialImmediately(false);

@@ -27,7 +27,7 @@ namespace game::tutorial {
 
 class UITutorialWidget;
 
-// The start records, by the ids of their tutorials in the order of the files.
+// The start records in the order of their files.
 class TutorialStorage final : public Object {
  public:
   Task<> Init();

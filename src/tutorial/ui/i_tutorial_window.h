@@ -27,8 +27,8 @@ struct NewSelectionAreaData {
   void Visit(Fields& fields);
 };
 
-// Texts are terms, except for those that characters say. What waits for a control appears with it. Of two requests for
-// one thing the later one counts.
+// Texts are terms, except for those that characters say. What waits for a control appears with it. Of two such requests
+// for one thing the later one counts.
 class ITutorialWindow : public virtual Object {
  public:
   virtual void SetSortingOrder(int sortingOrder) = 0;
