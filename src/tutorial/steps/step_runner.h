@@ -25,8 +25,6 @@ struct UIElementActivityChanged;
 
 namespace game::tutorial {
 
-class UITutorialWidget;
-
 // The start records in the order of their files.
 class TutorialStorage final : public Object {
  public:

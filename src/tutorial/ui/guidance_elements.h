@@ -95,7 +95,6 @@ class TutorialFingerElement final : public TutorialFingerBase {
   void Set(Ref<TutorialUIData> data, Ref<UIObject> uiObject);  // a changed offset in the data counts at once
   // The data also says whether it goes with the control, and which windows it lies above.
   void SetAsTold(Ref<TutorialUIData> data, Ref<UIObject> uiObject);
-  Ref<UIObject> Target() const { return _uiObject; }
   void Disable() override;
 
  protected:
