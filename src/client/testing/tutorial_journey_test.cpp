@@ -497,6 +497,8 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
   FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
   const std::string text = R"json({"flows": [["Start",
     {"DebugLogFast": {"Message": "Supply: {0}", "0": {"GetResourcesNode": "Supply"}}},
+    {"If": [{"HasGameTriggerHappened": {"Trigger": {"SquadInZoneTrigger": {"Radius": 1000, "Tag": "guards"}}}},
+      [], [{"Delay": 1000}]]},
     {"SetWhoCanDamage": {"_target": "guards", "_whoCanDamage": "raiders"}},
     {"SetBuildingInvulnerabilityHpThreshold": {"BuildingData": {"ConstructionType": "Headquarters"}, "Threshold": 0.5}},
     {"SpawnDetectionPropsNode": "guards"}, {"DestroyDetectionPropsNode": "guards"},

@@ -12,9 +12,9 @@
 namespace game::tutorial {
 namespace {
 
-bool IsSoAlready(const GameTrigger& trigger) {
+bool IsSoAlready(GameTrigger& trigger) {
   const auto* const lasting = dynamic_cast<const ILastingTrigger*>(&trigger);
-  return lasting && lasting->IsSoAlready();
+  return lasting ? lasting->IsSoAlready() : trigger.CheckOnStart();
 }
 
 // Once things stand as the trigger asks, flows pass straight through, whenever that came about. Until then the guidance
