@@ -21,9 +21,9 @@ using Clock = std::chrono::steady_clock;
 
 constexpr int kUsualPatience = 300;  // seconds of real time, because battles are loaded on the way
 
-void LeaveBattle() {
-  PressFirst({"UIWidgetPopupSomethingWentWrong/AcceptButton", "BattleMenuUIWindow/SurrenderButton",
-              "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton", "Back", "Close"});
+bool LeaveBattle() {
+  return PressFirst({"UIWidgetPopupSomethingWentWrong/AcceptButton", "BattleMenuUIWindow/SurrenderButton",
+                     "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton", "Back", "Close"});
 }
 
 // Unlike a journey's key it doesn't wait until the screen is at rest.
@@ -61,10 +61,8 @@ void GoBackUntil(Journey& journey, const std::function<bool()>& isThere) {
       // An invitation goes by itself, too, but by the device's clock, which is far slower than a journey's.
       if (!PressFirst({"SocialWidgetsUIWindow/DenyButton"})) std::this_thread::sleep_for(100ms);
     } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
-      PressFirst({questions % 2 == 0 ? "Accept" : "Cancel"});  // Some ask before they let the player go.
-    } else if (BattleJourney::IsBattleOpen()) {
-      LeaveBattle();
-    } else {
+      PressFirst({questions % 2 == 0 ? "Accept" : "Cancel"});       // Some ask before they let the player go.
+    } else if (!BattleJourney::IsBattleOpen() || !LeaveBattle()) {  // a popup may cover the battle's result
       PressCloseKey(journey);
     }
     journey.Wait(400ms);
