@@ -229,6 +229,24 @@ TEST_F(PopupsTest, AnUnknownOutcomeIsNotTakenForARefusal) {
   Frames(2, 50ms);
 }
 
+// They share one view. The first one may be what the loading screen waits for.
+TEST_F(PopupsTest, OneFailureAfterAnotherIsSeenWhereTheFirstWas) {
+  const auto tell = [this](std::optional<int> order) {
+    auto payload = SomethingWentWrongPayload::DefaultNonBlocking();
+    payload.SortingOrderOverride = order;
+    const auto popup = Run<SomethingWentWrongController>(std::move(payload));
+    Frames(2, 50ms);
+    return popup;
+  };
+  const auto first = tell(700);
+  const auto second = tell({});
+  EXPECT_EQ(Find<UIWidgetPopupSomethingWentWrong>()->SortingOrder(), 700);
+  Escape();
+  Frames(20, 50ms);
+  EXPECT_TRUE(first.IsDone() && second.IsDone());
+  EXPECT_FALSE(Find<UIWidgetPopupSomethingWentWrong>());
+}
+
 class PopupsInEachLanguage : public PopupsTest, public ::testing::WithParamInterface<const char*> {
  protected:
   PopupsInEachLanguage() { Localisation::SetLanguage(GetParam()); }

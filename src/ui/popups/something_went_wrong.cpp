@@ -120,6 +120,10 @@ void UIWidgetPopupSomethingWentWrong::InitText(const std::string& title, const s
   _buttonText->SetText(buttonText);
 }
 
+std::optional<int> UIWidgetPopupSomethingWentWrong::HighestOrder(std::optional<int> wanted) {
+  return _highestOrder = std::max(_highestOrder, wanted);
+}
+
 void UIWidgetPopupSomethingWentWrong::Visit(Fields& fields) {
   UIWindow::Visit(fields);
   fields("_closeButtons", _closeButtons);
@@ -133,7 +137,7 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
                                              ChildrenPtr /*children*/, CancellationToken token) {
   const auto view = co_await _somethingWentWrongLoader->Load(resources, token, {});
   view->InitText(payload.Title, payload.Text, payload.ButtonText);
-  co_await ShowPopup(view, {}, payload.SortingOrderOverride, resources, token);
+  co_await ShowPopup(view, {}, view->HighestOrder(payload.SortingOrderOverride), resources, token);
   _analyticTechStream->Send(SomethingWentWrongAnalyticsEvent{.Severity = payload.Severity});
 }
 

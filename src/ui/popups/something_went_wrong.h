@@ -88,6 +88,8 @@ class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPo
  public:
   void InitText(const std::string& title, const std::string& text, const std::string& buttonText);
   void SetSortingOrder(int sortingOrder) override { UIWindow::SetSortingOrder(sortingOrder); }
+  // The highest that any of the popups wants: one that waits above the loading screen stays there.
+  std::optional<int> HighestOrder(std::optional<int> wanted);
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 
@@ -100,6 +102,7 @@ class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPo
   Ref<Label> _title;
   Ref<Label> _text;
   Ref<Label> _buttonText;
+  std::optional<int> _highestOrder;
 };
 
 // Popups that run at the same time share one view: it says the last one's texts, and one press closes all.
