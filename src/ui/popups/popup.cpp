@@ -56,7 +56,8 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
 
 Task<> PopupController::HidePopup(CancellationToken token) {
   _subscriptions.clear();
-  return _view ? _view->HideView(std::move(token), true) : CompletedTask();
+  // Another popup may share the view, and go on waiting for its answer.
+  return _view && !_view->OnCloseClick.HasHandlers() ? _view->HideView(std::move(token), true) : CompletedTask();
 }
 
 Task<InstructionPtr> PopupController::WaitForEnd(CancellationToken token) const {

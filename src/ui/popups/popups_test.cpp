@@ -242,8 +242,14 @@ TEST_F(PopupsTest, OneFailureAfterAnotherIsSeenWhereTheFirstWas) {
   const auto second = tell({});
   EXPECT_EQ(Find<UIWidgetPopupSomethingWentWrong>()->SortingOrder(), 700);
   Escape();
+  Frames(1, 50ms);
+  const auto third = tell({});  // while the second is still closing
   Frames(20, 50ms);
   EXPECT_TRUE(first.IsDone() && second.IsDone());
+  EXPECT_TRUE(Find<UIWidgetPopupSomethingWentWrong>());
+  Escape();
+  Frames(20, 50ms);
+  EXPECT_TRUE(third.IsDone());
   EXPECT_FALSE(Find<UIWidgetPopupSomethingWentWrong>());
 }
 

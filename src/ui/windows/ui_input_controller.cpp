@@ -96,7 +96,8 @@ Task<> UIInputController::OnStop(CancellationToken /*token*/) {
 // ones.
 void UIInputController::OnOpened(const OnWindowOpened& event) {
   _tooltipSystem->HideTooltips();  // They belong to the screen that it covers.
-  std::erase_if(_openWindows, [](const OpenWindow& one) { return !one.window; });  // destroyed, and so never closed
+  // One that is destroyed is never closed, and one that several popups share closes once.
+  std::erase_if(_openWindows, [&](const OpenWindow& one) { return !one.window || one.window == event.window; });
   if (event.window)
     _openWindows.push_back({event.windowType, event.window, _uiInputActions->OnCloseWindow(&PressCloseKeyOfTopWindow)});
 }

@@ -750,6 +750,12 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   EXPECT_EQ(press(Key::Escape), "Troops");  // which comes back just now
   EXPECT_EQ(press(Key::Escape), "Home");
   EXPECT_EQ(closings, 2);
+  openList = keys->OnCloseWindow([&] { ++closings; }, false);
+  for (int popups = 0; popups < 2; ++popups) FinishSoon(notice->ShowView({}, true));
+  FinishSoon(notice->HideView({}, true));
+  EXPECT_EQ(press(Key::Escape), "Home");
+  EXPECT_EQ(closings, 3);
+  openList.End();
   FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   s_calls.clear();
   press(Key::Tab);
