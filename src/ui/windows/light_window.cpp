@@ -4,16 +4,6 @@
 #include "ui/windows/ui_service.h"
 
 namespace game {
-namespace {
-
-// Whether the window that is uppermost now has hidden the current one too, which then comes back when that one goes.
-bool IsHiddenByAnother(const UIWindow& current) {
-  const auto top = UIService::TryGetTopWindow();
-  const auto other = top ? top->As<RawLightWindow>() : nullptr;
-  return other && other->Covers(current);
-}
-
-}  // namespace
 
 Task<> LightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   if (UIService::TryGetLoadedWindow(WindowType()) != Ref<UIWindow>(this))
@@ -67,7 +57,7 @@ Task<> RawLightWindow::Close(bool isAnimated) {
   if (!RunOutOfUiServiceHistory() || ShowPrevWindow()) {
     const auto current = UIService::TryGetCurrentWindow();
     const bool isLeaving = current && current == _windowBeingHidden;
-    if (current && (isLeaving || !current->Shown()) && !IsHiddenByAnother(*current))
+    if (current && (isLeaving || !current->Shown()) && !UIService::IsCoveredFromBeside(*current))
       co_await current->ShowAnyway(isAnimated);
   }
   co_await UIService::CloseWindowSpawnedRaw(WindowType(), this, isAnimated);

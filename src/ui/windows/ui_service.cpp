@@ -423,16 +423,18 @@ Task<> UIService::ShowStack() {
     if (!background->Shown()) co_await background->Show(false);
   }
   NumberStack();  // A window may choose another place when it is shown.
-  // One beside the stack may cover the first of them, and brings that back when it goes.
-  const bool isFirstCovered = !seen.empty() && std::ranges::any_of(_unstacked, [&](const Unstacked& one) {
-    const auto above = one.window ? one.window->As<RawLightWindow>() : nullptr;
-    return above && !above->_isLeaving && above->SortingOrder() > seen.front()->SortingOrder() &&
-           above->Covers(*seen.front());
-  });
+  const bool isFirstCovered = !seen.empty() && IsCoveredFromBeside(*seen.front());
   for (const auto& window : seen)
     if (!isFirstCovered || window != seen.front()) co_await window->ShowAnyway(false);
   if (hidingBackground) co_await hidingBackground;
   if (!seen.empty()) seen.front()->kept = false;
+}
+
+bool UIService::IsCoveredFromBeside(const UIWindow& window) {
+  return std::ranges::any_of(Get()._unstacked, [&](const Unstacked& one) {
+    const auto above = one.window ? one.window->As<RawLightWindow>() : nullptr;
+    return above && !above->_isLeaving && above->SortingOrder() > window.SortingOrder() && above->Covers(window);
+  });
 }
 
 int UIService::HighestOrder() {

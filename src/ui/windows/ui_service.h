@@ -98,6 +98,8 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static Ref<UIWindow> TryGetCurrentWindow();
   // The uppermost window on the stack or beside it, from when it begins to appear until it is closed. It has the keys.
   static Ref<UIWindow> TryGetTopWindow();
+  // Whether one beside the stack keeps the window hidden, and brings it back when it goes.
+  static bool IsCoveredFromBeside(const UIWindow& window);
   template <class T>
   static bool IsWindowCurrent() {
     return GetCurrentWindowType() == Type::Of<T>();

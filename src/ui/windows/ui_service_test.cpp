@@ -541,6 +541,22 @@ TEST_F(UIServiceTest, WhatLiesBelowAWindowBesideTheStackComesBackWithIt) {
   }
 }
 
+// The uppermost is a message that hides nothing.
+TEST_F(UIServiceTest, OfTwoWindowsBesideTheStackOneIsEnoughToCoverTheCurrentOne) {
+  FinishSoon(UIService::OpenWindow<Home>(false));
+  const auto original = LoadTemplate("Notice", R"({"Notice": {}})");
+  std::vector<Ref<Notice>> notices;
+  for (const bool isOutOfHistory : {false, false, true}) {
+    notices.push_back(Instantiate(original, _container)->GetComponent<Notice>());
+    notices.back()->isOutOfHistory = isOutOfHistory;
+    FinishSoon(notices.back()->ShowView({}, false));
+  }
+  FinishSoon(notices[1]->HideView({}, false));
+  EXPECT_EQ(Seen(), "");
+  FinishSoon(notices[0]->HideView({}, false));
+  EXPECT_EQ(Seen(), "Home ");
+}
+
 TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
   FinishSoon(UIService::OpenWindow(Type::Of<Troops>(), false));
   const auto troops = UIService::TryGetCurrentWindow();
