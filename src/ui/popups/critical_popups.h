@@ -14,7 +14,7 @@
 
 namespace game {
 
-// The backend is being worked on. Nothing closes it.
+// The backend is being worked on. The player can't close it: the connection's next news do.
 class MaintenancePopup final : public UIWindowCritical {
  public:
   static Task<> ShowUntil(DateTime endTime);
@@ -32,7 +32,7 @@ class MaintenancePopup final : public UIWindowCritical {
   TimeSpan _lastRemains{};
 };
 
-// This version is too old. Nothing closes it.
+// This version is too old. The same holds.
 class UpdateRequiredPopup final : public UIWindowCritical {
  public:
   void Visit(Fields& fields) override;

@@ -18,7 +18,7 @@ const LoggerOf<UIServiceCritical> s_log;
 
 Ref<UIServiceCritical> s_criticalService;
 
-// Null before the service is there, with a warning in the log.
+// Null before the service is there, with an error in the log.
 Ref<UIServiceCritical> Service() {
   if (!s_criticalService) s_log.Error("Service uninitialized");
   return s_criticalService;

@@ -17,7 +17,7 @@ class UIElementsCollector {
  public:
   static void AddUIElement(Ref<UIObject> element);
   static void RemoveUIElement(Ref<UIObject> element);
-  // An active element with that id, or else the last one that was added. Null when there is none.
+  // The first with that id that is seen, or else one that is active, or the last that was added. Null without any.
   static Ref<UIObject> TryGetUIObject(UIElementId id);
 
   // Everything in the window, whether it is active or not.
