@@ -33,6 +33,7 @@
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/flow/commands.h"
+#include "simulation/flow/events.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
@@ -693,6 +694,21 @@ TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
   ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
   ExpectLobby();
   EXPECT_FALSE(SessionRunner::Default());
+}
+
+TEST_F(MatchTest, WhoIsSentAwayAsTheBattleBeginsFightsBots) {
+  using StateChanged = simulation::EventOnGameStateChanged;
+  StartClient();
+  AddPerson(BattleMode::PvpMode1X1);
+  const auto flood = SessionRunner::Events()->Subscribe<StateChanged>([](const StateChanged& event) {
+    if (event.gameState == simulation::GameState::Battle && IsOnline())
+      for (int i = 0; i < 300; ++i) Game().SendCommand(simulation::MoveCommand());
+  });
+  Meet(BattleMode::PvpMode1X1);
+  EXPECT_FALSE(IsOnline());
+  Wait(3s);
+  EXPECT_TRUE(Scenes::Find(session::kBattleScene));
+  EXPECT_TRUE(SessionRunner::Default());
 }
 
 }  // namespace

@@ -132,7 +132,10 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(std::s
   const bool isInTime =
       co_await deadline.WaitUntil([this] { return IsPast(GameState::Ready) || !_connector->IsInitialized(); });
   const bool isGoingOn = _connector->Room() && lockstep::SessionRunner::Default();
-  if (isInTime && (isGoingOn || IsPast(GameState::Battle))) co_return ConnectionIssueType::None;
+  if (isInTime && (isGoingOn || IsPast(GameState::Battle))) {
+    controller->EndLaunch();
+    co_return ConnectionIssueType::None;
+  }
   controller->StopGame();
   controller->UnInitialize();
   co_return isInTime ? ConnectionIssueType::RoomIsNull : ConnectionIssueType::BattleDidntStartInTimeout;

@@ -137,7 +137,7 @@ Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
   StopGame();
   UnInitialize();
   _connector->DeinitConnector();
-  if (_gameState <= GameState::Ready) co_return;  // The launch still waits for the battle, and falls back to bots.
+  if (!_isLaunched) co_return;  // The launch falls back to bots.
 
   s_log.Error("ReturnToMetaAfterReconnectFailed");
   GlobalServices::Get<battle::IBattleLoadingScreen>()->Hide(true).Forget();

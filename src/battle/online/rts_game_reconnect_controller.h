@@ -25,6 +25,8 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   RTSGameReconnectController(std::shared_ptr<SessionRealtimeConnector> connector, Ref<lockstep::SessionRunner> runner,
                              StartParameters parameters);
 
+  // The launch has led to the battle. Until then it finds another one when this is lost, and later the lobby comes.
+  void EndLaunch() { _isLaunched = true; }
   void StopGame();
   void UnInitialize();  // From now on it shows nothing and reacts to nothing. A battle that runs goes on.
 
@@ -48,6 +50,7 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   StartParameters _parameters;
   std::int32_t _snapshotTick = 0;
   simulation::GameState _gameState = simulation::GameState::None;
+  bool _isLaunched = false;
   CancellationTokenSource _restart;
   Subscription _onPause;
 };
