@@ -1,5 +1,6 @@
 // Turns a participant's battle profile into the record that the simulation takes. One device computes the record and
-// sends it to all, so its floating-point steps needn't agree between devices.
+// sends it to all. The others compare it with their own, which may differ in the last digits: its steps are in floating
+// point.
 #pragma once
 
 #include <string>

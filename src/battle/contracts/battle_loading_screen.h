@@ -18,8 +18,8 @@ class IBattleLoadingScreen : public virtual Object {
   virtual Task<> Show(bool isAnimated) = 0;
   virtual Task<> Hide(bool isAnimated) = 0;
 
-  // Once for each launch; it also works before the window is shown. Without search seconds, or in a tutorial, there is
-  // no search to be seen.
+  // For each launch, and again when its search ends with bots: that goes on counting. It also works before the window
+  // is shown. Without search seconds, or in a tutorial, there is no search to be seen.
   virtual void Setup(bool isTutorial, BattleMode battleMode, bool matchmakingPoolWasSplit, int searchSeconds) = 0;
   virtual void Setup(int searchSeconds) = 0;  // the search begins again with a new estimate
   virtual void EnableCancelButton(bool isEnabled) = 0;

@@ -17,7 +17,7 @@
 namespace game::battle {
 
 struct CurrentAction {
-  std::function<void()> cancel;             // the player wants it over
+  std::function<void()> cancel;             // the player wants it over; may be empty, but not with isAboutSelection
   std::function<void()> confirm = nullptr;  // takes the clicks of the left button, which otherwise selects
   bool isAboutSelection = false;            // another selection cancels it
   bool leavesOrders = false;                // the right button also gives its order
