@@ -46,10 +46,12 @@ Ref<GameObject> RequireScene(const std::string& name) {
   throw InvalidOperationException(Format("The scene {0} couldn't be loaded.", name));
 }
 
+// A battle may be over before the fade, and the lobby needs its music again.
 Task<> EndLobbyMusic() {
+  const auto battle = BattleServices::GetBattleCancellationToken();
   const auto player = GlobalServices::Get<IMusicPlayer>();
   co_await player->Stop();
-  player->UnloadAll();
+  if (!battle.IsCancelled()) player->UnloadAll();
 }
 
 Task<> LoadMetaOnCancel() {

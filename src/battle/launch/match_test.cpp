@@ -19,6 +19,7 @@
 #include "client/testing/partner.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/audio/sound.h"
 #include "platform/input/mouse.h"
 #include "platform/lockstep/culling_system.h"
 #include "platform/lockstep/transform.h"
@@ -684,16 +685,23 @@ TEST_F(MatchTest, ALeaderWhoseTimeIsUpOrWhoseFriendLeavesGoesToTheLobby) {
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
   StartClient();
-  AddPerson(BattleMode::PvpMode1X1);
-  Meet(BattleMode::PvpMode1X1);
-  Until([] { return Frame().Number() > 60; }, "the first seconds");
-  Press(Key::F10);  // which doesn't hold him there
-  Expect("BattleMenuUIWindow");
   AllowError("ReturnToMetaAfterReconnectFailed");
-  for (int i = 0; i < 300; ++i) Game().SendCommand(simulation::MoveCommand());
-  ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
-  ExpectLobby();
-  EXPECT_FALSE(SessionRunner::Default());
+  for (const bool isAtOnce : {true, false}) {
+    AddPerson(BattleMode::PvpMode1X1);
+    Meet(BattleMode::PvpMode1X1);
+    if (!isAtOnce) {
+      Until([] { return Frame().Number() > 60; }, "the first seconds");
+      Press(Key::F10);  // which doesn't hold him there
+      Expect("BattleMenuUIWindow");
+    }
+    for (int i = 0; i < 300; ++i) Game().SendCommand(simulation::MoveCommand());
+    ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+    ExpectLobby();
+    EXPECT_FALSE(SessionRunner::Default());
+    Wait(1s);
+    EXPECT_TRUE(Sound::Exists("event:/MUSIC/Usa"));
+    SendEverybodyAway();
+  }
 }
 
 TEST_F(MatchTest, WhoIsSentAwayAsTheBattleBeginsFightsBots) {
