@@ -175,8 +175,7 @@ ResourceTooltipData SupplyTooltipActivator::GetTooltipData(const LocalBattle& ba
   }
   const auto [base, debuffed] = CalculateResourcesByPlayer(frame, battle.player);
   data.supplyDebuff = inThisMode(base.supply - debuffed.supply).ToInt();
-  data.totalSupplyIncome =
-      data.headquartersGain + data.resourcePointsGain + data.observationPostsGain - data.supplyDebuff;
+  data.totalSupplyIncome = GetSupplyIncome(frame, battle.player).ToInt();
   return data;
 }
 

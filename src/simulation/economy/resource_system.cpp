@@ -1,7 +1,5 @@
 #include "simulation/economy/resource_system.h"
 
-#include <array>
-
 #include "platform/core/errors.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/buffs/buff_list.h"
@@ -56,25 +54,9 @@ void ResourceSystem::OnSquadDisbanded(Frame& frame, EntityRef squad) { Calculate
 void ResourceSystem::OnRemoved(Frame& frame, EntityRef entity, Squad&) { CalculateTeamPoints(frame, entity); }
 
 void ResourceSystem::Update(Frame& frame) {
-  std::array<FP, kMostTeamPlayers> income;  // by player
-  const auto incomeOf = [&](PlayerRef player) -> FP& { return income.at(static_cast<std::size_t>(player.Index())); };
-  for (const auto [entity, generator, owner, team] :
-       frame.Filter<ResourceGenerator, PlayerComponent, TeamComponent>()) {
-    if (!generator.enabled || !owner.value || IsSkillActive(frame, owner.value, SkillType::InstantResources)) continue;
-    if (frame.Has<TeamPointsHolder>(entity)) {
-      incomeOf(owner.value) += GetIncome(frame, generator, owner.value, entity);
-      continue;
-    }
-    // What stands on the map pays the whole team, each by the size of his own army.
-    for (const auto [economy, constructor, member, memberTeam] :
-         frame.Filter<BuildingConstructor, PlayerComponent, TeamComponent>())
-      if (memberTeam.index == team.index)
-        incomeOf(member.value) +=
-            GetIncome(frame, generator, member.value, member.value == owner.value ? entity : economy);
-  }
   for (auto [entity, avatar, owner, state, statistics] :
        frame.Filter<PlayerAvatar, PlayerComponent, PlayerState, PlayerStatistics>()) {
-    const auto gain = Ceiling(incomeOf(owner.value)) * frame.DeltaTime();
+    const auto gain = GetSupplyIncome(frame, owner.value) * frame.DeltaTime();
     state.supply += gain;
     statistics.supplyCollected += gain;
   }
@@ -173,6 +155,24 @@ FP GetSupplyPerSecond(const ResourceGenerator& generator, const DebuffStagesData
 
 FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player) {
   return GetSupplyPerSecond(generator, GetDebuffStage(frame, generator, player));
+}
+
+FP GetSupplyIncome(const Frame& frame, PlayerRef player) {
+  FP income;
+  for (const auto [entity, generator, owner, team] :
+       frame.Filter<ResourceGenerator, PlayerComponent, TeamComponent>()) {
+    if (!generator.enabled || !owner.value || IsSkillActive(frame, owner.value, SkillType::InstantResources)) continue;
+    if (frame.Has<TeamPointsHolder>(entity)) {
+      if (owner.value == player) income += GetIncome(frame, generator, player, entity);
+      continue;
+    }
+    // What stands on the map pays the whole team, each by the size of his own army.
+    for (const auto [economy, constructor, member, memberTeam] :
+         frame.Filter<BuildingConstructor, PlayerComponent, TeamComponent>())
+      if (member.value == player && memberTeam.index == team.index)
+        income += GetIncome(frame, generator, player, player == owner.value ? entity : economy);
+  }
+  return Ceiling(income);
 }
 
 std::pair<PlayerResources, PlayerResources> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player) {

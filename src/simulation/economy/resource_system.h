@@ -72,6 +72,9 @@ DebuffStagesData::DebuffStage GetDebuffStage(const Frame& frame, const ResourceG
 FP GetSupplyPerSecond(const ResourceGenerator& generator, const DebuffStagesData::DebuffStage& stage);
 FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player);
 
+// Returns what the player gets in a second, with upkeep and bonuses.
+FP GetSupplyIncome(const Frame& frame, PlayerRef player);
+
 // Returns the income of all that the player owns, before and after the upkeep of his squads.
 std::pair<PlayerResources, PlayerResources> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player);
 
