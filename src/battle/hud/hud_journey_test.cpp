@@ -852,6 +852,14 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Use("usa_infantry/Card");
   EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
 
+  // The mark is where a card is pulled, and not in the middle, where taps land others.
+  Hover("usa_scout_car/Card");
+  Pull(Middle() + Vector2{400, 150});
+  EXPECT_FALSE(Find("ConfirmLanding"));
+  Picture("HudPhonePull");
+  LetGo();
+  EXPECT_THAT(Commands<RecruitAndMoveSquadCommand>(), SizeIs(1));
+
   Use("Group1");
   Expect("Group1/Count", "1");
   Hover("Group1");

@@ -7,6 +7,7 @@
 #include "battle/hud/not_enough_tooltip.h"
 #include "battle/hud/tier_upgrade.h"
 #include "battle/views/pooled_entity_view_updater.h"
+#include "battle/views/targeted_recruitment_visual_zone.h"
 #include "battle/widgets/battle_price_view.h"
 #include "battle/widgets/card_icons.h"
 #include "framework/locators/find_service.h"
@@ -77,6 +78,11 @@ void UIRecruitSquadDragButton::OnWake() {
 void UIRecruitSquadDragButton::OnBeginDrag(PointerEvent& event) {
   if (event.Button != PointerButton::Primary || std::exchange(_isDragging, true)) return;
   UIService::RaiseNew<battle::RecruitmentTargetingNeededEvent>();
+}
+
+void UIRecruitSquadDragButton::OnDrag(PointerEvent& event) {
+  if (const auto zone = FindService<views::TargetedRecruitmentVisualZone>(); zone && _isDragging)
+    zone->PullTo(event.Position);
 }
 
 void UIRecruitSquadDragButton::OnEndDrag(PointerEvent& event) {

@@ -59,7 +59,7 @@ class UIRecruitSquadDragButton final : public Component,
   void Init(int squadHash, lockstep::EntityRef creatorRef, bool isTargetingSquadSpawn);
 
   void OnBeginDrag(PointerEvent& event) override;
-  void OnDrag(PointerEvent& /*event*/) override {}
+  void OnDrag(PointerEvent& event) override;
   void OnEndDrag(PointerEvent& event) override;
 
  protected:

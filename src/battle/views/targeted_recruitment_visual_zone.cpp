@@ -23,16 +23,10 @@ namespace {
 
 using camera::PlaneTargetingUtil;
 
-std::optional<Vector2> MousePosition() {
-  const auto desktop = FindService<battle::IDesktopInput>();
-  return desktop && desktop->IsMouseAvailable() ? std::optional(desktop->MousePosition()) : std::nullopt;
-}
-
-std::optional<Vector3> TryGetHitPoint() {
+std::optional<Vector3> TryGetHitPoint(std::optional<Vector2> pointer) {
   const auto camera = Camera::Main();
   if (!camera) return std::nullopt;
-  const auto mouse = MousePosition();
-  return mouse ? PlaneTargetingUtil::RaycastPlane(*mouse, *camera) : PlaneTargetingUtil::RaycastPlane(*camera);
+  return pointer ? PlaneTargetingUtil::RaycastPlane(*pointer, *camera) : PlaneTargetingUtil::RaycastPlane(*camera);
 }
 
 }  // namespace
@@ -68,6 +62,7 @@ void TargetedRecruitmentVisualZone::SetConfirmButtons(Ref<UIButton> button, Ref<
 
 void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {
   if (std::exchange(_isTargeting, isTargeting) == isTargeting) return;
+  _pulledTo.reset();
   _hitPoint.reset();
   _aim->TrySetActive(isTargeting);
   SetAvailability(false);
@@ -84,9 +79,15 @@ void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {
            }});
 }
 
+std::optional<Vector2> TargetedRecruitmentVisualZone::Pointer() const {
+  if (_pulledTo) return _pulledTo;
+  const auto desktop = FindService<battle::IDesktopInput>();
+  return desktop && desktop->IsMouseAvailable() ? std::optional(desktop->MousePosition()) : std::nullopt;
+}
+
 void TargetedRecruitmentVisualZone::OnLateFrame() {
   const auto* const game = _isTargeting ? RunningGame() : nullptr;
-  const auto hitPoint = game ? TryGetHitPoint() : std::nullopt;
+  const auto hitPoint = game ? TryGetHitPoint(Pointer()) : std::nullopt;
   if (!hitPoint) return;
   _hitPoint = hitPoint;
   const auto isBlocked = IsBlocked(*game);
@@ -101,7 +102,7 @@ bool TargetedRecruitmentVisualZone::IsBlocked(const lockstep::Session& game) con
 }
 
 void TargetedRecruitmentVisualZone::SetAvailability(bool isAvailable) {
-  const auto needsButton = _isTargeting && !MousePosition();
+  const auto needsButton = _isTargeting && !Pointer();
   SetVisible(_confirmButton, needsButton && isAvailable);
   SetVisible(_unavailableConfirmButton, needsButton && !isAvailable);
 }

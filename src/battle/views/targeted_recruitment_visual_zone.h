@@ -25,6 +25,8 @@ class TargetedRecruitmentVisualZone final : public Component, public Implements<
   Vector3 AimScale() const { return {2 * _radius, 2 * _radius, 2 * _radius}; }
   // Does nothing while the aim is on forbidden ground.
   void ConfirmTarget();
+  // Aims at this point while a card is pulled, whose squad comes to where the player lets go.
+  void PullTo(Vector2 screenPoint) { _pulledTo = screenPoint; }
 
   // Without a mouse the HUD lends the button that confirms, and what stands in for it on forbidden ground.
   void SetConfirmButtons(Ref<UIButton> button, Ref<GameObject> unavailable);
@@ -41,6 +43,7 @@ class TargetedRecruitmentVisualZone final : public Component, public Implements<
   void OnGameStateChanged(const simulation::EventOnGameStateChanged& event);
   void SetTargeting(bool isTargeting);
   void SetAvailability(bool isAvailable);
+  std::optional<Vector2> Pointer() const;  // absent while the middle of the screen is aimed at
   bool IsBlocked(const lockstep::Session& game) const;
 
   Ref<UIButton> _confirmButton;
@@ -51,6 +54,7 @@ class TargetedRecruitmentVisualZone final : public Component, public Implements<
   float _radius = 0;
 
   Ref<SkillAim> _aim;
+  std::optional<Vector2> _pulledTo;
   std::optional<Vector3> _hitPoint;
   Subscription _action;
   bool _isTargeting = false;
