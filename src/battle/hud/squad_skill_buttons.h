@@ -1,4 +1,5 @@
-// The buttons for the skills of the selected squads. Each is shown only while all of them share a skill of its kind.
+// The buttons for the skills of the selected squads. Each is shown only while those that have a skill share one of its
+// kind.
 #pragma once
 
 #include <vector>
