@@ -240,6 +240,14 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   ClickAt(Middle(0, -200), PointerButton::Secondary);
   EXPECT_THAT(Selected(), IsEmpty());
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
+
+  const auto selections = std::make_shared<int>(0);
+  const auto listener = GameObject::Create("Listener");
+  GlobalServices::Get<battle::InputEventBus>()->Subscribe<battle::SquadSelectionChangedEvent>(
+      listener.Get(), [selections](const auto&) { ++*selections; });
+  Drag(Middle(-420, -160), Middle(420, 320));
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
+  EXPECT_EQ(*selections, 2) << "a rectangle around it selects the others anew with each movement";
   ClickAt(OnScreen(_left));
 
   {

@@ -49,7 +49,7 @@ std::vector<SquadRef> SquadsInside(const SelectionRect& rect, const battle::Batt
   const auto camera = Camera::Main();
   std::vector<SquadRef> squads;
   for (const auto squad : objects.SquadViews()) {
-    if (!Selector::CanSelect(squad, false) || squad->IsInCarrier()) continue;
+    if (!Selector::CanSelect(squad, false) || squad->IsDelayedAppearing() || squad->IsInCarrier()) continue;
     const auto plate = hud ? hud->TryGetPlatePosition(*squad) : std::nullopt;
     const auto position = squad->GetTransform()->Position();
     const auto ground = camera->WorldToScreenPoint({position.x, 0, position.z});
