@@ -391,6 +391,11 @@ TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
   Until([&] { return !Frame().IsValid(second); }, "another death");
   Wait(300ms);
   EXPECT_THAT(Texts("Notifications"), Not(Contains("First blood")));
+
+  for (auto& team : Stage().Globals<simulation::Globals>().teams)
+    team.state.victoryPoints = simulation::IsPlayerInTeam(Frame(), kPlayer, team.index) ? 4 : 9;
+  Wait(300ms);
+  EXPECT_THAT(Texts("NotificationFinalCountdown"), ElementsAre("4")) << "the battle ends before the countdown";
 }
 
 TEST_F(PlatesJourney, BothAlliesHearThatTheirHeadquartersAreUnderFire) {

@@ -274,9 +274,12 @@ class NotificationAdapter::Listener {
 
   // Victory points
 
+  // Where both sides are near their end, the one counts that is nearer to it.
   void On(const Session& game, const EventOnPlayerVictoryPointChange& event) {
     const auto points = Ceiling(event.points).ToInt();
-    if (points > kFinalCountdownPoints) return;
+    const auto hasLess = [&](const Team& team) { return team.IsValid() && team.state.victoryPoints < event.points; };
+    if (points > kFinalCountdownPoints || std::ranges::any_of(game.VerifiedFrame().Globals<Globals>().teams, hasLess))
+      return;
     _isCountdownOwn = IsPlayerInTeam(game.VerifiedFrame(), battle::LocalPlayerOf(game), event.teamIdx);
     _controller->ShowFinalCountdown(points);
   }
