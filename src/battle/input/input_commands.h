@@ -22,7 +22,8 @@ struct AdditiveSelectionModeChangeInputCommand {
   void Execute(InputComponents& input) const;
 };
 
-// While a rally point is being set, this places it on the squad and selects nothing.
+// While a rally point is being set, this places it on the squad, and selects that only where there is a mouse. The
+// player's choice of a squad that can't be selected, such as a lost one, leaves nobody selected.
 struct SelectSquadInputCommand {
   SquadRef view;
   bool ignoreRetreat = false;

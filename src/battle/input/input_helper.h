@@ -22,7 +22,7 @@ struct InputHelper {
   static bool HasTapMode(TapModeType mode);
 
   // After a selection by the player: an additive one puts these squads into the selected group, if there is one, and is
-  // then over. Any other selection leaves no group selected.
+  // then over, unless its key is held. Any other selection leaves no group selected.
   static void InvalidateGroupsSelection(InputComponents& input, std::span<const SquadRef> squads);
 
   // Whether all of the squads retreat, or pack up in order to.

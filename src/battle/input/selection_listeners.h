@@ -23,7 +23,8 @@ class ForbiddedInputListener final : public Component {
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
 };
 
-// Selects each squad that the player recruits, unless it arrives with a delay.
+// Selects each squad that the player recruits, unless it arrives with a delay, or he has chosen others since he asked
+// for it.
 class SelectFreshUnitRecruit final : public Component {
  protected:
   void OnWake() override;

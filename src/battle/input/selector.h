@@ -19,7 +19,7 @@ namespace game::input {
 using SquadRef = Ref<views::SquadView>;
 
 // The player's selection: some squads or one building, never both. Changes are announced on the input's bus. What can
-// no longer be selected stays until the next order or additive selection sweeps it out.
+// no longer be selected stays until the next order, additive selection or death of a squad sweeps it out.
 class Selector {
  public:
   Selector(battle::InputEventBus& dispatcher, std::shared_ptr<battle::BattleObjectsContainer> objects);
