@@ -63,8 +63,10 @@ void DeleteLeftovers(const std::filesystem::path& folder) {
   for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     const auto name = entry->path().stem().string();
     int process = 0;
+    unsigned count = 0;
     const bool isTemporary = entry->path().extension() == ".tmp" && name.rfind('.') != name.npos &&
-                             std::sscanf(name.c_str() + name.rfind('.'), ".%d-", &process) == 1 && process > 0;
+                             std::sscanf(name.c_str() + name.rfind('.'), ".%d-%u", &process, &count) == 2 &&
+                             process > 0;
     if (isTemporary && kill(process, 0) != 0 && errno == ESRCH) unlink(entry->path().c_str());
   }
 }

@@ -26,10 +26,12 @@ TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithTheNextWrite) {
   ASSERT_EQ(waitpid(killed, nullptr, 0), killed);
   const auto leftover = folder.Path() / Format("settings.json.{0}-7.tmp", killed);
   const auto beingWritten = folder.Path() / Format("other.json.{0}-7.tmp", getppid());
-  for (const auto& file : {leftover, beingWritten}) std::ofstream(file) << "half";
+  const auto foreign = folder.Path() / Format("report.{0}.tmp", killed);
+  for (const auto& file : {leftover, beingWritten, foreign}) std::ofstream(file) << "half";
   ReplaceFile(folder.Path() / "settings.json", "new");
   EXPECT_FALSE(exists(leftover));
   EXPECT_TRUE(exists(beingWritten));
+  EXPECT_TRUE(exists(foreign));
   EXPECT_EQ(ReadFile(folder.Path() / "settings.json"), "new");
 }
 
