@@ -15,6 +15,7 @@ namespace {
 // "1234567.5" -> "1,234,567.5"
 std::string Grouped(std::string number) {
   const auto begin = number.find_first_of("0123456789");
+  if (begin == std::string::npos) return number;  // "Infinity"
   auto end = number.find('.');
   if (end == std::string::npos) end = number.size();
   for (auto at = end; at > begin + 3;) number.insert(at -= 3, ",");
