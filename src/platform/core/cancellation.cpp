@@ -12,7 +12,7 @@ namespace {
 
 void CancelState(const std::shared_ptr<detail::CancellationState>& state) {
   AssertMainThread();
-  if (state->disposed || state->cancelled.exchange(true)) return;
+  if (state->cancelled.exchange(true)) return;
   std::vector<std::exception_ptr> errors;
   while (!state->callbacks.empty()) {
     const auto callback = std::move(state->callbacks.back().second);
@@ -52,18 +52,12 @@ void CancellationTokenSource::Cancel() {
   CancelState(state);
 }
 
-void CancellationTokenSource::Dispose() {
-  for (auto& parent : _parents) parent.End();
-  _state->disposed = true;
-  _state->callbacks.clear();
-}
-
 void CancellationToken::ThrowIfCancelled() const {
   if (IsCancelled()) throw OperationCancelledException();
 }
 
 Subscription CancellationToken::Register(std::function<void()> callback) const {
-  if (!_state || _state->disposed) return {};
+  if (!_state) return {};
   if (_state->cancelled) {
     callback();
     return {};

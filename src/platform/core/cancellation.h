@@ -18,7 +18,6 @@ namespace detail {
 
 struct CancellationState {
   std::atomic<bool> cancelled = false;
-  bool disposed = false;
   int lastId = 0;
   std::vector<std::pair<int, std::function<void()>>> callbacks;
 };
@@ -42,9 +41,6 @@ class CancellationTokenSource final {
   // Runs what was registered on the tokens, last registered first, before it returns. A failure among them doesn't keep
   // the others from running; all are raised together at the end.
   void Cancel();
-
-  // Lets go of the parents and of what was registered: from now on nothing happens any more.
-  void Dispose();
 
  private:
   std::shared_ptr<detail::CancellationState> _state;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <chrono>
-#include <cstddef>
 #include <memory>
 #include <tuple>
 #include <type_traits>
@@ -52,35 +51,27 @@ Task<std::tuple<T...>> WhenAll(Task<T>... tasks) {
 
 namespace detail {
 
-using SharedSource = std::shared_ptr<TaskCompletionSource<std::size_t>>;
+using SharedSource = std::shared_ptr<TaskCompletionSource<>>;
 
-// Completes the source with the number when the task ends.
+// Completes the source when the task ends, however it ends.
 template <class T>
-Task<> ReportEnd(Task<T> task, std::size_t number, SharedSource source) {
+Task<> ReportEnd(Task<T> task, SharedSource source) {
   co_await task.Ended();
-  source->TrySetResult(number);
+  source->TrySetResult();
 }
 
 Task<> FailAfter(std::chrono::nanoseconds limit, CancellationToken token, SharedSource source);
 
 }  // namespace detail
 
-// The position of the task that ends first, however it ends. The others run on.
-template <class T>
-Task<std::size_t> WhenAny(std::vector<Task<T>> tasks) {
-  const auto first = std::make_shared<TaskCompletionSource<std::size_t>>();
-  for (std::size_t i = 0; i < tasks.size(); ++i) detail::ReportEnd(tasks[i], i, first).Forget();
-  co_return co_await first->Task();
-}
-
 // The task's result, unless the token is cancelled first; the task itself runs on.
 template <class T>
 Task<T> WithCancellation(Task<T> task, CancellationToken token) {
   if (!task.IsDone()) {
     token.ThrowIfCancelled();
-    const auto end = std::make_shared<TaskCompletionSource<std::size_t>>();
+    const auto end = std::make_shared<TaskCompletionSource<>>();
     const auto registration = token.Register([end] { end->TrySetCancelled(); });
-    detail::ReportEnd(task, 0, end).Forget();
+    detail::ReportEnd(task, end).Forget();
     co_await end->Task();
   }
   co_return co_await std::move(task);
@@ -90,10 +81,10 @@ Task<T> WithCancellation(Task<T> task, CancellationToken token) {
 template <class T>
 Task<T> WithTimeout(Task<T> task, std::chrono::nanoseconds limit) {
   if (!task.IsDone()) {
-    const auto end = std::make_shared<TaskCompletionSource<std::size_t>>();
+    const auto end = std::make_shared<TaskCompletionSource<>>();
     CancellationTokenSource timer;
     detail::FailAfter(limit, timer.Token(), end).Forget();
-    detail::ReportEnd(task, 0, end).Forget();
+    detail::ReportEnd(task, end).Forget();
     co_await end->Task();
     timer.Cancel();
   }

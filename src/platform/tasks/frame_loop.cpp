@@ -79,7 +79,6 @@ void FrameLoop::Shutdown() {
 
 GameTime::Duration GameTime::FrameDuration() { return s_frameDuration; }
 GameTime::Duration GameTime::RealFrameDuration() { return s_realFrameDuration; }
-double GameTime::Scale() { return s_scale; }
 void GameTime::SetScale(double scale) { s_scale = std::max(scale, 0.0); }
 
 namespace detail {

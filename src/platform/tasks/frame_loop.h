@@ -95,7 +95,6 @@ class GameTime {
   static float RealDelta() { return InSeconds(RealFrameDuration()); }
   static constexpr Duration kFixedStep = std::chrono::milliseconds(20);
 
-  static double Scale();
   static void SetScale(double scale);
 
  private:
