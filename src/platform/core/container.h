@@ -137,8 +137,8 @@ class Resolver final : public Object {
   std::shared_ptr<void> Resolve(Type type);
   std::vector<std::shared_ptr<void>> ResolveAll(Type type);
 
-  // Disposes what this container made and is disposable, last made first, and lets go of all it kept. A failure keeps
-  // nothing from being disposed; all are raised together at the end.
+  // Disposes what this container has made and kept, last made first, and lets go of it. Transient objects are left to
+  // those who asked for them. A failure keeps nothing from being disposed; all are raised together at the end.
   void Dispose();
 
  private:

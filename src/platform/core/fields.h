@@ -91,7 +91,7 @@ struct FieldType {
   void (*visit)(void* record, Fields& fields) = nullptr;
 
   // List, Map and Optional: their elements, in order. A map's keys are seen as texts; one with other keys says of which
-  // type they are. A list without `add` has a fixed length: what data holds beyond it is passed over.
+  // type they are. A list without `add` has a fixed length.
   const FieldType& (*element)() = nullptr;
   const FieldType& (*key)() = nullptr;
   std::size_t (*count)(const void* all) = nullptr;

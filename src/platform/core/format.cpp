@@ -32,7 +32,7 @@ int Digits(std::string_view format, int otherwise) {
   return digits;
 }
 
-// Rounds half away from zero on the shortest decimal text of the value, as players expect of 0.125 -> "0.13".
+// Rounds half away from zero on the value's first 15 digits, as players expect of 0.125 -> "0.13".
 std::string Fixed(double value, int decimals) {
   if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity";
   if (decimals <= 15 && std::abs(value) < 1e15) {

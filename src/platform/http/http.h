@@ -45,7 +45,7 @@ class ConnectionToServerException : public Exception {
   HttpFailure _outcome;
 };
 
-// The answer, whatever its status. The exchange runs on a thread of its own; cancelling ends it at once.
+// The answer, whatever its status. All exchanges run on one thread of their own; cancelling ends one at once.
 Task<HttpResponse> SendHttp(HttpRequest request, CancellationToken token = {});
 
 }  // namespace game

@@ -17,7 +17,7 @@ class FileException : public Exception {
 std::string ReadFile(const std::filesystem::path& file, std::int64_t from = 0);
 
 // Replaces the content in one step: whatever happens meanwhile, the file holds the old or the new one, and once this
-// returns the new one is on the disk. One writer a file at a time. Only the user can read it.
+// returns the new one is on the disk. Of several writers at a time the last one counts. Only the user can read it.
 void ReplaceFile(const std::filesystem::path& file, std::string_view content);
 
 // A file that isn't there is no failure.

@@ -10,7 +10,7 @@
 namespace game {
 
 // Starts every handler, in the order of their subscription, and waits for the last one: the others run on by
-// themselves. One that throws before its first wait keeps the rest from starting.
+// themselves. A task that fails keeps none from starting.
 template <class... Arguments>
 class AsyncEvent : private EventWithResult<Task<>, Arguments...> {
   using Base = EventWithResult<Task<>, Arguments...>;
