@@ -33,7 +33,9 @@ const Json& FlowsIn(const Json& document) {
 
 void ForEachState(const Json& document, const std::function<void(const std::string&, const Json&)>& visit) {
   if (!document.contains("states")) return visit("", FlowsIn(document));
-  for (const auto& [name, flows] : document.at("states").items()) visit(name, flows);
+  const auto& states = document.at("states");
+  if (states.empty()) throw FormatException("There are no states.");
+  for (const auto& [name, flows] : states.items()) visit(name, flows);
 }
 
 void RequireTarget(const IJump& jump, const detail::GraphNodes& nodes, const Json& document) {

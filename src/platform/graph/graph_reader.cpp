@@ -35,7 +35,10 @@ std::pair<std::string, const Json*> ClassIn(const Json& json) {
 }
 
 std::string TextAt(const Json& json, const char* name) {
-  return json.is_object() && json.contains(name) ? json.at(name).get<std::string>() : "";
+  if (!json.is_object() || !json.contains(name)) return "";
+  const auto& text = json.at(name);
+  if (!text.is_string()) throw FormatException(Format("Expected a text as \"{0}\".", name));
+  return text.get<std::string>();
 }
 
 // Of "node.port"; a node alone has no port.
@@ -169,7 +172,7 @@ void GraphReader::ReadReference(const Json& json, void* field, const FieldType& 
 
 void GraphReader::ReadInput(const Json& json, InputPort& input) {
   if (json.is_object() && json.contains("from")) {
-    _links.push_back({&input, json.at("from").get<std::string>(), _list ? _list->NameOf(_index) : "a value"});
+    _links.push_back({&input, TextAt(json, "from"), _list ? _list->NameOf(_index) : "a value"});
   } else if (json.is_object() && !json.empty() && ClassesOf<Node>::Has(ClassIn(json).first)) {
     const auto outerList = std::exchange(_list, nullptr);
     const auto node = ReadNode(json, true);

@@ -182,7 +182,9 @@ TEST_F(GraphTest, MistakesAreFoundWhenTheFileIsLoaded) {
       {R"([["Start", {"Say": [{"Less": [1, 2]}]}]])", "doesn't fit there"},
       {R"([[{"Say": "x"}]])", "flow 1: It doesn't begin with an event."},
       {R"([["Start", {"GoToState": "Shop"}]])", "There is no state \"Shop\"."},
-      {R"([["Start",, "Say"]])", "The graph Graph9: [json.exception"}};
+      {R"([["Start",, "Say"]])", "The graph Graph9: [json.exception"},
+      {R"([["Start", {"Say": "x", "id": 5}]])", "flow 1: 2. Say: Expected a text as \"id\"."},
+      {R"([], "states": {})", "The graph Graph11: There are no states."}};
   for (const auto& [flows, message] : cases) {
     try {
       Load(std::string(R"({"flows": )") + flows + "}");
