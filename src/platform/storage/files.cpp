@@ -1,11 +1,11 @@
 #include "platform/storage/files.h"
 
 #include <fcntl.h>
-#include <signal.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <mutex>
 #include <set>
@@ -58,16 +58,18 @@ void SyncFolder(const std::filesystem::path& folder) {
 }
 
 // What programs have left behind that were killed while they replaced a file. Its name ends in ".PROCESS-COUNT.tmp".
+// What is younger may be written at this moment, also by a game on another computer with the same home folder.
 void DeleteLeftovers(const std::filesystem::path& folder) {
+  const auto yesterday = std::filesystem::file_time_type::clock::now() - std::chrono::hours(24);
   std::error_code error;
   for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
     const auto name = entry->path().stem().string();
-    int process = 0;
+    unsigned process = 0;
     unsigned count = 0;
     const bool isTemporary = entry->path().extension() == ".tmp" && name.rfind('.') != name.npos &&
-                             std::sscanf(name.c_str() + name.rfind('.'), ".%d-%u", &process, &count) == 2 &&
-                             process > 0;
-    if (isTemporary && kill(process, 0) != 0 && errno == ESRCH) unlink(entry->path().c_str());
+                             std::sscanf(name.c_str() + name.rfind('.'), ".%u-%u", &process, &count) == 2;
+    std::error_code gone;
+    if (isTemporary && entry->last_write_time(gone) < yesterday && !gone) unlink(entry->path().c_str());
   }
 }
 

@@ -1,14 +1,12 @@
 #include "platform/storage/files.h"
 
 #include <gmock/gmock.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
+#include <chrono>
 #include <fstream>
 #include <nlohmann/json.hpp>
 
 #include "platform/core/errors.h"
-#include "platform/core/format.h"
 #include "platform/storage/files_below.h"
 #include "platform/storage/json_file.h"
 #include "platform/testing/temporary_folder.h"
@@ -19,19 +17,17 @@ namespace {
 using ::testing::AllOf;
 using ::testing::HasSubstr;
 
-TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithTheNextWrite) {
+TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithAWriteOfTheNextDay) {
   const TemporaryFolder folder;
-  const auto killed = fork();
-  if (killed == 0) _exit(0);
-  ASSERT_EQ(waitpid(killed, nullptr, 0), killed);
-  const auto leftover = folder.Path() / Format("settings.json.{0}-7.tmp", killed);
-  const auto beingWritten = folder.Path() / Format("other.json.{0}-7.tmp", getppid());
-  const auto foreign = folder.Path() / Format("report.{0}.tmp", killed);
-  for (const auto& file : {leftover, beingWritten, foreign}) std::ofstream(file) << "half";
+  const auto leftover = folder.Path() / "settings.json.12345-7.tmp";
+  const auto foreign = folder.Path() / "report.12345.tmp";
+  const auto beingWritten = folder.Path() / "other.json.12345-7.tmp";  // on another computer, for example
+  for (const auto& file : {leftover, foreign, beingWritten}) std::ofstream(file) << "half";
+  for (const auto& file : {leftover, foreign}) last_write_time(file, last_write_time(file) - std::chrono::hours(25));
   ReplaceFile(folder.Path() / "settings.json", "new");
   EXPECT_FALSE(exists(leftover));
-  EXPECT_TRUE(exists(beingWritten));
   EXPECT_TRUE(exists(foreign));
+  EXPECT_TRUE(exists(beingWritten));
   EXPECT_EQ(ReadFile(folder.Path() / "settings.json"), "new");
 }
 
