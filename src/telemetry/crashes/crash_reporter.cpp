@@ -111,15 +111,19 @@ void CrashReporter::Add(CrashReport report) {
   if (_reports.size() < kMostWaitingReports) _reports.push_back(std::move(report));
 }
 
+// Looks several times within the limit, because a stop begins at any moment.
 void CrashReporter::WatchForHangs(std::chrono::milliseconds limit) {
   _watchdog = std::jthread([this, limit](const std::stop_token& stop) {
+    constexpr int kLooks = 5;
     std::mutex mutex;
     std::condition_variable_any sleep;
     std::unique_lock lock(mutex);
-    for (std::int64_t reported = -1; !stop.stop_requested();) {
-      const auto before = _frameCount.load();
-      sleep.wait_for(lock, stop, limit, [] { return false; });
-      if (!stop.stop_requested() && _frameCount == before && std::exchange(reported, before) != before)
+    auto last = _frameCount.load();
+    for (int looksWithoutFrame = 0; !stop.stop_requested();) {
+      sleep.wait_for(lock, stop, limit / kLooks, [] { return false; });
+      const auto now = _frameCount.load();
+      looksWithoutFrame = now == std::exchange(last, now) ? looksWithoutFrame + 1 : 0;
+      if (looksWithoutFrame == kLooks)
         Add({"watchdog", false, Format("The application has not responded for {0} ms.", limit.count())});
     }
   });
