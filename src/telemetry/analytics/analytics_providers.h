@@ -90,7 +90,8 @@ class DesktopAttributionAnalyticsProvider final : public MilestoneAnalyticsProvi
   const std::shared_ptr<IDesktopAttributionSdk> _sdk;
 };
 
-// The service takes only 25 parameters, so an event's own keys go first.
+// The service takes only 25 parameters. Those that all events have in common come first, and leave an event's own keys
+// no place.
 class AppAnalyticsProvider final : public AnalyticsProvider {
  public:
   AppAnalyticsProvider(std::shared_ptr<IAppSdk> sdk, std::shared_ptr<AppSdkService> service)

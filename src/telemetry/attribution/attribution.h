@@ -19,7 +19,7 @@ struct AttributionResponse {
   std::string Text;  // the service's JSON, or the reason of the failure
 };
 
-// Names of the facts below in events.
+// Names of the facts below in events, none of which has them yet.
 struct AttributionEventFields {
   static constexpr const char* IsFirstLaunch = "attr_is_first_launch";
   static constexpr const char* SourceId = "attr_source_id";

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// The numbers are part of what is sent.
+// Metrics send them by name, and their times in this order.
 enum class LoadingFunnelStage : std::uint8_t {
   Awake,
   BuildContainer,
