@@ -149,6 +149,7 @@ void PlayVoices(MixerState& mixer) {
 
 void Advance(SoundInstance& sound, float seconds) {
   sound.age += seconds * sound.pitch;
+  if (sound.followed) sound.position = sound.followed->Position();  // where it fades out once that is gone
   if (sound.state == State::FadingOut) sound.fade -= seconds / kFadeOutSeconds;
   const bool isOver = !sound.event->loops && sound.age > sound.event->length + kOutputLatencySeconds;
   if (isOver || sound.fade <= 0) sound.state = State::Stopped;

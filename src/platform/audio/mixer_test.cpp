@@ -26,11 +26,12 @@ constexpr auto kBank = R"({"events": {
   "answer": {"most": 2, "tracks": [{}]},
   "jingle": {"hush": 20, "tracks": [{}]},
   "call": {"rest": 5, "picks": true, "tracks": [{}, {}, {}]},
+  "engine": {"range": [10, 100], "loops": true, "tracks": [{}]},
   "music": {"bus": "Music", "loops": true, "tracks": [{}]}
 }})";
 
 std::string NameOf(const SoundEvent& event) {
-  if (event.loops) return "music";
+  if (event.loops) return event.range.far > 0 ? "engine" : "music";
   if (event.hush > 0) return "jingle";
   if (event.picks) return "call";
   return event.range.far > 0 ? "shot" : "answer";
@@ -125,6 +126,22 @@ TEST_F(MixerTest, WhatIsPutInItsPlaceAsItAppearsIsHeardOnceAndFromThere) {
   plane->SetActive(true);
   Frames(2);
   EXPECT_THAT(places, ::testing::ElementsAre(Vector3{40, 0, 0}));
+}
+
+TEST_F(MixerTest, ALoopFadesOutWhereItsObjectWasLast) {
+  RegisterSoundClasses();
+  const auto car = Instantiate(LoadTemplate("Car", R"({"SoundEmitter": {"event": "engine"}})"));
+  car->GetComponent<SoundEmitter>()->Play();
+  Frames(1, 50ms);
+  EXPECT_EQ(heard, (Counts{{"engine", 1}}));
+  car->GetTransform()->SetPosition({200, 0, 0});
+  Frames(1, 50ms);
+  EXPECT_EQ(heard, Counts());
+  Destroy(car);
+  for (int i = 0; i < 5; ++i) {
+    Frames(1, 20ms);
+    EXPECT_EQ(heard, Counts()) << i;
+  }
 }
 
 }  // namespace
