@@ -7,6 +7,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
+#include "features/hangar/hangar_controller.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
@@ -297,6 +298,17 @@ TEST_P(UnitInfoJourney, ASkinThatIsAskedForIsInSightAmongMany) {
   Expect("SkinsList");
   Look("SkinAmongMany");
   EXPECT_TRUE(FreePointOf(Expect("SkinsList/Selected")));
+}
+
+TEST_P(UnitInfoJourney, AUnitIsSeenFromItsFrontOnEveryVisit) {
+  StartInMenu("veteran");
+  for (int visit = 0; visit < 3; ++visit) {
+    Open("usa_tank");
+    const auto turntable = hangar::HangarController::Slot()->Turntable();
+    EXPECT_EQ(turntable->LocalAngles().y, 0) << visit;
+    turntable->SetLocalAngles({0, 180, 0});  // as the player's drag leaves it
+    Close();
+  }
 }
 
 // As the guide to the mastery does. Both have the same window.

@@ -72,6 +72,7 @@ void HangarSlot::SetupVisuals(CameraHorizontalPosition position, bool smoothCame
   const auto timing = _cameraParent->SetPosition(framing, smoothCameraPosition);
   _defaultGround->SetActive(!_hangarUnit->Look().useUniqueGround);
   _hangarUnit->SetState(ModelState::Meta);
+  _rotator->ResetRotation();  // A model that has stayed here may have been turned on its last visit.
   _rotator->Init(settings.CanRotate);
   SetSlotLight(position);
   SizeEffects();
