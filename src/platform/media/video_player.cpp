@@ -50,7 +50,7 @@ void VideoPlayer::Play() {
 
 float VideoPlayer::Progress() const { return _seconds > 0 ? std::min(_position / _seconds, 1.0f) : 0; }
 
-// A film stands still while the application is paused, as sounds do. The frame after that may be as long as the pause.
+// A film stands still while the application is paused. The frame after that may be as long as the pause.
 void VideoPlayer::OnPause(bool isPaused) {
   _isPaused = isPaused;
   _wasPaused = true;
