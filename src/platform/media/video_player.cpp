@@ -11,6 +11,11 @@
 #include "platform/ui/image.h"
 
 namespace game {
+namespace {
+
+constexpr float kLongestNextFrame = 0.05f;  // seconds, however long the last one took
+
+}  // namespace
 
 // What a worker uses, even when the player is gone meanwhile.
 struct VideoPlayer::Reel {
@@ -64,7 +69,8 @@ void VideoPlayer::OnFrame() {
   _position += frame;
   if (_seconds > 0 && _position >= _seconds) return Finish();
   if (_isDecoding) return;
-  _shown = std::max(_shown, _position + frame);  // never back to an earlier picture, as after a frame that took long
+  // Never back to an earlier picture, as after a frame that took long.
+  _shown = std::max(_shown, _position + std::min(frame, kLongestNextFrame));
   ShowPicture(_shown).Forget();
 }
 

@@ -70,22 +70,23 @@ TEST_F(VideoPlayerTest, ShowsAFilmInItsColoursAndTime) {
   Frames(10);
 }
 
-// After a frame that has taken long, the ones that follow don't lead back.
-TEST_F(VideoPlayerTest, AFilmNeverJumpsBack) {
+TEST_F(VideoPlayerTest, AFrameThatHasTakenLongLeadsAFilmNeitherAheadNorBack) {
   const auto film = New<TextAsset>("film", SmallFilm());
   _player->SetClip(film.get());
   _player->Prepare();
   Until([this] { return _prepared == 1; });
-  _player->Play();
   const auto run = [](std::chrono::milliseconds length) {
     FrameLoop::RunFrame(length);
     while (IsWorkingInBackground()) std::this_thread::yield();
   };
-  run(std::chrono::milliseconds(600));
-  run(std::chrono::milliseconds(1));
-  const auto later = Shown();
-  for (int frame = 0; frame < 10; ++frame) run(std::chrono::milliseconds(1));
-  EXPECT_EQ(Shown().b, later.b);
+  for (const auto& [milliseconds, isBlue] : {std::pair(600, false), {720, true}}) {  // The change is at 750.
+    _player->Play();
+    run(std::chrono::milliseconds(milliseconds));
+    for (int frame = 0; frame < 10; ++frame) {
+      run(std::chrono::milliseconds(1));
+      EXPECT_EQ(Shown().b > 100, isBlue) << milliseconds << " + " << frame;
+    }
+  }
 }
 
 TEST_F(VideoPlayerTest, AFilmThatCannotBeReadIsLikeNone) {
