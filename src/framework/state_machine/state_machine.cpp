@@ -48,6 +48,16 @@ bool IsReplaced(const StateMachineController* machine) {
   return std::ranges::find(s_running, machine, &RunningState::machine)->isReplaced;
 }
 
+// Takes the marks off that states have left on top, with what they lead past. What is on top then comes next.
+void FollowMarks(std::vector<InstructionPtr>& stack) {
+  while (!stack.empty()) {
+    const bool goesBack = stack.back()->GoBackRequested();
+    if (!goesBack && stack.back() != StateMachineInstruction::None) return;
+    stack.pop_back();
+    while (goesBack && !stack.empty() && stack.back()->IgnoreInHistoryRequested()) stack.pop_back();
+  }
+}
+
 }  // namespace
 
 InstructionPtr DefaultStateMachineErrorHandler::ProcessException(const std::exception_ptr& exception) {
@@ -106,18 +116,14 @@ InstructionPtr StateMachineController::GetCurrentInstruction() const {
   return _stackedInstructions.back();
 }
 
-// Follows the instruction on top: a state that runs, or a mark that a state left there.
+// Runs the state to which the top of the stack leads, or ends the machine.
 Task<> StateMachineController::Step(ChildrenPtr children, CancellationToken token) {
-  auto& stack = _stackedInstructions;
-  const auto top = stack.back();
-  if (top == StateMachineInstruction::None) {
-    stack.pop_back();
-  } else if (top->GoBackRequested()) {
-    stack.pop_back();
-    while (!stack.empty() && stack.back()->IgnoreInHistoryRequested()) stack.pop_back();
-  } else if (top->ExitRequested()) {
+  FollowMarks(_stackedInstructions);
+  if (_stackedInstructions.empty()) return CompletedTask();
+  const auto top = _stackedInstructions.back();
+  if (top->ExitRequested()) {
     if (top->NestedInstruction()) _resultStateMachineInstruction = top->NestedInstruction();
-    stack.clear();
+    _stackedInstructions.clear();
   } else if (top->NextStateFactory()) {
     return RunState(top, std::move(children), std::move(token));
   } else {
@@ -151,7 +157,9 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
 
   auto end = StopAndDispose(runner, token);
   // The same screen once more has the window that this one is still closing.
-  const bool isSame = _stackedInstructions.back()->GetTypeOfState() == instruction->GetTypeOfState();
+  auto left = _stackedInstructions;
+  FollowMarks(left);
+  const bool isSame = !left.empty() && left.back()->GetTypeOfState() == instruction->GetTypeOfState();
   if (isSame || !instruction->DontAwaitStopAndDisposeRequested()) co_await std::move(end);
 }
 

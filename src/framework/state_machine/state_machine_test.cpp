@@ -173,6 +173,18 @@ TEST_F(StateMachineTest, AStateEndsBeforeTheNextBeginsUnlessNobodyWaits) {
   EXPECT_THAT(s_log, ElementsAre("observe", "", "stop H", "B", "stop B"));
   Frames(5);
   EXPECT_EQ(Outcome(run), "none");
+
+  // Both would have the same window, whichever way leads from one to the other.
+  for (const std::string way : {"none", "back"}) {
+    const auto again = Machine();
+    payload = Begin("A", {way, "exit"});
+    payload.Instruction = StateMachineInstruction::GoTo<Hasty>([] { return New<Hasty>(); }, "H");
+    if (way == "back")
+      payload.Instruction = StateMachineInstruction::GoToMany({payload.Instruction, payload.Instruction});
+    run = game::Run(again, payload, {});
+    Frames(5);
+    EXPECT_THAT(s_log, ElementsAre("observe", "", "stop H", "dispose H", "", "stop H", "dispose H")) << way;
+  }
 }
 
 TEST_F(StateMachineTest, TheRunningStateCanBeReplaced) {
