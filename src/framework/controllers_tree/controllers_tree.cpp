@@ -15,6 +15,14 @@ bool IsBetween(const RunnerPtr& runner, ControllerStatus first, ControllerStatus
   return runner->Status() >= first && runner->Status() <= last;
 }
 
+bool HasBusyChild(const IControllerRunner& runner) {
+  using enum ControllerStatus;
+  static constexpr ControllerStatus kBusy[] = {Initializing, Starting, Executing, Stopping, Disposing};
+  return std::ranges::any_of(runner.GetControllerChildren()->GetChildrenRunners(), [](const RunnerPtr& child) {
+    return std::ranges::find(kBusy, child->Status()) != std::end(kBusy) || HasBusyChild(*child);
+  });
+}
+
 bool HasExecutingChild(const RunnerPtr& runner) {
   return std::ranges::any_of(runner->GetControllerChildren()->GetChildrenRunners(),
                              [](const RunnerPtr& child) { return child->Status() == ControllerStatus::Executing; });
@@ -46,6 +54,13 @@ RunnerPtr MakeControllerRunner(const RunnerPtr& parent, const ControllerType& ty
       parent ? parent->PathInTree() : "", type, std::move(controller),
       [&](const RunnerPtr& runner) { return New<ControllerChildren>(runner, std::move(settings)); },
       New<ControllerResources>());
+}
+
+Task<> EndBusyChildren(RunnerPtr controllerRunner, CancellationTokenSource* running) {
+  if (!HasBusyChild(*controllerRunner)) co_return;
+  running->Cancel();
+  const auto latest = GameTime::RealSinceStart() + kLongestEnd;
+  co_await WaitUntil([&] { return !HasBusyChild(*controllerRunner) || GameTime::RealSinceStart() > latest; });
 }
 
 Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToken token) {

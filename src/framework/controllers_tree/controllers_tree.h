@@ -70,6 +70,11 @@ Task<TResult> Run(TypedRunner<TPayload, TResult> controllerRunner, std::type_ide
   co_return co_await controllerRunner.Execute(token);
 }
 
+// A controller may have its result while a popup or another screen still runs on top of it. That has to end before the
+// controller is stopped, since none can be stopped while it executes. `running` is the source of the token with which
+// the controller runs.
+Task<> EndBusyChildren(RunnerPtr controllerRunner, CancellationTokenSource* running);
+
 // Stops, or stops and disposes, a runner of whatever status as far as that status calls for it.
 Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToken token);
 Task<> TryRunThroughLifecycleToDispose(RunnerPtr controllerRunner, CancellationToken token);

@@ -13,27 +13,6 @@
 namespace game {
 namespace {
 
-using namespace std::chrono_literals;
-
-constexpr auto kLongestEnd = 5s;  // a child that ignores its cancellation is left behind then
-
-bool HasBusyChild(const IControllerRunner& runner) {
-  using enum ControllerStatus;
-  static constexpr ControllerStatus kBusy[] = {Initializing, Starting, Executing, Stopping, Disposing};
-  return std::ranges::any_of(runner.GetControllerChildren()->GetChildrenRunners(), [](const RunnerPtr& child) {
-    return std::ranges::find(kBusy, child->Status()) != std::end(kBusy) || HasBusyChild(*child);
-  });
-}
-
-// A state may have its result while a popup or another screen still runs on top of it. That has to end before the state
-// is stopped, since a controller can't be stopped while it executes.
-Task<> EndChildren(RunnerPtr state, CancellationTokenSource* running) {
-  if (!HasBusyChild(*state)) co_return;
-  running->Cancel();
-  const auto latest = GameTime::RealSinceStart() + kLongestEnd;
-  co_await WaitUntil([&] { return !HasBusyChild(*state) || GameTime::RealSinceStart() > latest; });
-}
-
 // The states that run now: one of each machine, with those of nested machines behind those around them.
 struct RunningState {
   const StateMachineController* machine;
@@ -149,7 +128,7 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
   const auto runner = instruction->NextStateFactory()(children);
   const auto result = RunToResult(instruction, runner, executeToken);
   co_await result.Ended();
-  co_await EndChildren(runner, &*_executeCancellationTokenSource);
+  co_await EndBusyChildren(runner, &*_executeCancellationTokenSource);
   // Also when it had its result, and only its children were still ending.
   const auto error = IsReplaced(this) ? std::make_exception_ptr(OperationCancelledException()) : result.Error();
   AddResultStateAsNext(instruction, error ? _errorHandler->ProcessException(error) : result.Result());

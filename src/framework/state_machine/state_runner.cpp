@@ -16,10 +16,11 @@ Task<> RunToResult(RunnerPtr runner, InstructionPtr instruction, CancellationTok
 Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, CancellationToken program,
                     CancellationToken asker) {
   if (!instruction->NextStateFactory()) throw InvalidCastException("The instruction leads to no state.");
-  const CancellationTokenSource running(program, asker);
+  CancellationTokenSource running(program, asker);
   const auto runner = instruction->NextStateFactory()(children);
   const auto run = RunToResult(runner, std::move(instruction), running.Token());
   co_await run.Ended();
+  co_await EndBusyChildren(runner, &running);
   co_await TryRunThroughLifecycleToDispose(runner, program);
   if (!asker.IsCancelled()) co_await run;
 }

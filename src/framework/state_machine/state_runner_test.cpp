@@ -39,7 +39,52 @@ class AnsweringPopup final : public Implements<IStateController<bool>> {
   bool _fails = false;
 };
 
+// Has another popup on top, which takes a moment to close.
+class CoveredPopup final : public Implements<IStateController<bool>> {
+ public:
+  explicit CoveredPopup(bool isTop = false) : _isTop(isTop) {}
+
+  Task<> OnStart(bool, ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    if (!_isTop)
+      RunToDispose(children->Create<CoveredPopup>([] { return New<CoveredPopup>(true); }), false, token).Forget();
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await WaitUntil([token] { return token.IsCancelled(); });
+    if (_isTop) co_await NextFrame();
+    co_return StateMachineInstruction::GoBack;
+  }
+  Task<> OnDispose(CancellationToken) override {
+    s_log.emplace_back(_isTop ? "dispose top" : "dispose below");
+    return CompletedTask();
+  }
+
+ private:
+  const bool _isTop;
+};
+
+TEST(StateRunnerTest, WhatLiesOnAStateEndsBeforeItAlsoWhenOnlyItsAskerIsGone) {
+  s_log.clear();
+  const std::shared_ptr<IStateRunner> requests = New<StateRunner>();
+  CancellationTokenSource end;
+  const auto root =
+      ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(New<StateRunnerController>(requests));
+  const auto run = RunToDispose(root, {}, end.Token());
+  CancellationTokenSource asker;
+  const auto popup = requests->RunControllerToDispose(
+      StateMachineInstruction::GoTo<CoveredPopup>([] { return New<CoveredPopup>(); }, false), asker.Token());
+  Frames(2, {});
+  asker.Cancel();
+  Frames(5, {});
+  popup.Result();
+  EXPECT_THAT(s_log, ElementsAre("dispose top", "dispose below"));
+  end.Cancel();
+  Frames(2, {});
+  run.Result();
+}
+
 TEST(StateRunnerTest, RunsStatesWhileTheRootIsThere) {
+  s_log.clear();
   const std::shared_ptr<IStateRunner> requests = New<StateRunner>();
   EXPECT_THROW(requests->RunControllerToDispose(AnsweringPopup::Next()).Result(), InvalidOperationException);
 
