@@ -80,7 +80,8 @@ struct StateMachinePayload {
   std::shared_ptr<IStateMachineErrorHandler> ErrorHandler;
 };
 
-// Its result is the instruction of the ExitTo that ended it, otherwise None.
+// Its result is the instruction of the ExitTo that ended it, or the one that led to a state that runs further down
+// already; otherwise None.
 class StateMachineController final
     : public Implements<IStateController<StateMachinePayload>, IStateMachineInternalApi> {
  public:
