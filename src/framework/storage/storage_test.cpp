@@ -7,6 +7,7 @@
 #include <numeric>
 #include <thread>
 
+#include "framework/storage/base64.h"
 #include "framework/storage/build_settings.h"
 #include "framework/storage/data_provider.h"
 #include "framework/storage/dump_files.h"
@@ -192,6 +193,12 @@ TEST(DataProviderTest, ASaveWithoutRoomForThePasswordFailsInItsTask) {
   const auto provider = New<DataProviderBase>(New<MemoryStorage>(), New<JsonSerializer>(), encoder);
   const auto save = provider->SetAsync("flag", true);
   EXPECT_TRUE(save.Error());
+}
+
+TEST(Base64Test, ReadsWhatItWritesAndNothingElse) {
+  for (const std::string bytes : {"", "A", "AB", "ABC"}) EXPECT_EQ(FromBase64(ToBase64(bytes)), bytes);
+  for (const std::string text : {"QUI", "QUI=\n", "Q=JD", "===="})
+    EXPECT_THROW(FromBase64(text), FormatException) << text;
 }
 
 TEST(AesToolTest, DecryptsOrSaysWhyNot) {

@@ -54,10 +54,12 @@ std::string ToBase64(const std::string& bytes) {
 std::string FromBase64(const std::string& text) {
   std::string bytes(text.size() / 4 * 3 + 3, '\0');
   const int size = EVP_DecodeBlock(Bytes(bytes), Bytes(text), static_cast<int>(text.size()));
-  if (size < 0) throw FormatException("The text isn't Base64.");
-  const auto padding = text.size() - text.find_last_not_of('=') - 1;
-  bytes.resize(static_cast<std::size_t>(size) - std::min<std::size_t>(padding, 2));
-  return bytes;
+  if (size >= 0) {
+    const auto padding = text.size() - text.find_last_not_of('=') - 1;
+    bytes.resize(static_cast<std::size_t>(size) - std::min<std::size_t>(padding, 2));
+    if (ToBase64(bytes) == text) return bytes;  // OpenSSL overlooks line ends behind the text, and "=" within it
+  }
+  throw FormatException("The text isn't Base64.");
 }
 
 std::string StringCipher::Encrypt(const std::string& plainText, const std::string& passPhrase) {
