@@ -41,8 +41,8 @@ void IntroView::OnPrepared() {
 // The start has much to load at first, which would make the film stutter and its sound come late.
 Task<> IntroView::PlayInCalm() {
   constexpr int kCalmFrames = 3;
-  const auto latest = GameTime::RealNow() + kLongestUnrest;
-  for (int calm = 0; calm < kCalmFrames && GameTime::RealNow() < latest;) {
+  const auto latest = GameTime::Now() + kLongestUnrest;
+  for (int calm = 0; calm < kCalmFrames && GameTime::Now() < latest;) {
     co_await NextFrame(DestroyToken());
     calm = IsWorkingInBackground() ? 0 : calm + 1;
   }
@@ -66,7 +66,7 @@ void IntroView::OnFinished() {
 
 // A film that never gets ready doesn't hold up the start.
 Task<> IntroView::GiveUpLate() {
-  co_await DelayRealtime(kLongestPreparation, DestroyToken());
+  co_await Delay(kLongestPreparation, DestroyToken());
   if (_isReady || _completionSource.Status() != TaskStatus::Pending) co_return;
   s_log.Information("The intro isn't ready after {0} s, going on without it", kLongestPreparation.count());
   Complete();

@@ -138,7 +138,7 @@ void FXConstraint::LookAt(Ref<Transform> target) {
 }
 
 void CameraMovement::OnFrame() {
-  const auto time = GameTime::RealNow();
+  const auto time = GameTime::Now();
   const auto cosine = static_cast<float>(std::cos(time / 4));
   const auto sine = static_cast<float>(std::sin(time / 4));
   GetTransform()->SetPosition({15 * cosine, 6 + 2 * sine, 25 * sine});

@@ -85,7 +85,7 @@ Task<> ExitBattleUIWindow::OnBeforeShow() {
 // this is over.
 Task<> ExitBattleUIWindow::OnShow() {
   constexpr std::chrono::milliseconds kUnseen{300};
-  if (_isOverBusyField) co_await DelayRealtime(kUnseen);
+  if (_isOverBusyField) co_await Delay(kUnseen);
 }
 
 void ExitBattleUIWindow::OnClose() {

@@ -18,7 +18,7 @@ constexpr std::chrono::milliseconds kHoldTime{500};
 // The time of the frame that takes in the press has passed before it.
 Task<> AfterHold(std::function<void()> explain, CancellationToken token) {
   co_await NextFrame();
-  co_await DelayRealtime(kHoldTime);
+  co_await Delay(kHoldTime);
   if (!token.IsCancelled() && TapHoldTrigger::IsHoldAllowed()) explain();
 }
 

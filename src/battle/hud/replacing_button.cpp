@@ -8,11 +8,11 @@ namespace game::hud {
 void SuddenButton::OnEnable() {
   constexpr float kUnseenSeconds = 0.3f;
   const auto input = InputController::Find();
-  _seen = GameTime::RealNow() + (input && input->IsFieldBusy() ? kUnseenSeconds : 0);
+  _seen = GameTime::Now() + (input && input->IsFieldBusy() ? kUnseenSeconds : 0);
 }
 
 void SuddenButton::OnPointerDown(PointerEvent& event) {
-  _isMeant = GameTime::RealNow() >= _seen;
+  _isMeant = GameTime::Now() >= _seen;
   UIButton::OnPointerDown(event);
 }
 

@@ -60,7 +60,7 @@ void DoubleTapHandler::OnMousePress(PointerButton button) {
 
 void DoubleTapHandler::OnPointerClick(PointerEvent& event) {
   if (event.Button != PointerButton::Primary) return;
-  const auto now = GameTime::RealNow();
+  const auto now = GameTime::Now();
   const bool isSecond = _lastTapTime && now - *_lastTapTime < kDoubleTapThreshold;
   _lastTapTime = isSecond ? std::nullopt : std::optional(now);
   (isSecond ? DoubleTap : SingleTap).Raise();

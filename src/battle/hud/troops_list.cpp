@@ -69,7 +69,7 @@ void UITroopsList::OnViewRemoved(const battle::BattleViewRemovedEvent& event) {
   const auto item = std::ranges::find(_squadItems, event.Squad, &UISquadItem::Squad);
   if (!event.Squad || item == _squadItems.end()) return;
   (*item)->OnRelease();
-  _lastLoss = GameTime::RealNow();
+  _lastLoss = GameTime::Now();
   _places.clear();
   Layout::Mark(*_root->GetComponent<RectTransform>());  // the row may have been closing up
 }
@@ -77,7 +77,7 @@ void UITroopsList::OnViewRemoved(const battle::BattleViewRemovedEvent& event) {
 void UITroopsList::OnLateFrame() {
   if (!_lastLoss) return;
   constexpr float kRest = 0.7f;  // seconds
-  const auto time = static_cast<float>(GameTime::RealNow() - *_lastLoss);
+  const auto time = static_cast<float>(GameTime::Now() - *_lastLoss);
   if (time >= 1)
     RemoveLost();
   else if (time > kRest)

@@ -80,7 +80,7 @@ void GameplayCommands::Surrender() {
   const auto runner = SessionRunner::Default();
   if (!runner) return;
   if (!runner->Game().IsOnline() && runner->GetDeltaTimeType() == DeltaTimeType::Manual)
-    runner->SetDeltaTimeType(DeltaTimeType::Scaled);
+    runner->SetDeltaTimeType(DeltaTimeType::Real);
   runner->Game().SendCommand(simulation::SurrenderCommand());
 }
 

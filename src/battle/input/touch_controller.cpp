@@ -72,7 +72,7 @@ TouchController::TouchController(battle::InputEventBus& dispatcher, const InputC
 // Busy thumbs tap several times a second.
 bool TouchController::IsFieldBusy() const {
   constexpr float kLongestPause = 0.3f;  // seconds
-  return !_fieldFingers.empty() || (_lastLeft && GameTime::RealNow() - *_lastLeft < kLongestPause);
+  return !_fieldFingers.empty() || (_lastLeft && GameTime::Now() - *_lastLeft < kLongestPause);
 }
 
 void TouchController::OnFingerDown(Finger& finger) {
@@ -98,7 +98,7 @@ void TouchController::OnFingerUpdate(Finger& finger) {
 // Only the last one that leaves is judged.
 void TouchController::OnFingerUp(Finger& finger) {
   if (std::erase(_fieldFingers, &finger) == 0) return;
-  _lastLeft = GameTime::RealNow();
+  _lastLeft = GameTime::Now();
   if (!_fieldFingers.empty()) return;
   _gestureDetector.ProcessAllFingerUp();
   if (std::exchange(_lastActionIsGesture, false)) return;

@@ -108,9 +108,9 @@ Task<> LoadBattleScenes(BattleScenes scenes) {
 
   // The ground is painted in the background, and only where it is drawn.
   const auto land = Scenes::FindComponent<land::MapLand>();
-  const auto latest = GameTime::RealSinceStart() + kLongestPainting;
+  const auto latest = GameTime::SinceStart() + kLongestPainting;
   if (Camera::IsDrawn())
-    co_await WaitUntil([&] { return !land || land->IsPainted() || GameTime::RealSinceStart() > latest; });
+    co_await WaitUntil([&] { return !land || land->IsPainted() || GameTime::SinceStart() > latest; });
 }
 
 void EnterMap(const BattleScenes& scenes) {
@@ -172,7 +172,7 @@ void NoteParticipants(const battle::BattleProfileHolder& holder, const session::
 
 void SendSceneLoadingTime(const BattleScenes& scenes, double start) {
   GlobalServices::Get<IAnalyticTechStream>()->Send(session::ClientSceneLoadingTimeMetricEvent(
-      static_cast<float>(GameTime::RealNow() - start), scenes.scene, session::HangarScene(), {scenes.skinScene}));
+      static_cast<float>(GameTime::Now() - start), scenes.scene, session::HangarScene(), {scenes.skinScene}));
 }
 
 protomodel::matchmaking::SearchTimeConfig FindSearchTime(BattleMode mode) {
@@ -202,9 +202,9 @@ Task<> LeaveLobby() {
 
 Task<> WaitForBattleState() {
   const auto observer = GlobalServices::Get<ILegacyStateSwitcherObserver>();
-  const auto latest = GameTime::RealSinceStart() + kLongestStateSwitch;
+  const auto latest = GameTime::SinceStart() + kLongestStateSwitch;
   co_await WaitUntil(
-      [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::RealSinceStart() > latest; });
+      [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::SinceStart() > latest; });
 }
 
 Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_ptr failure) {

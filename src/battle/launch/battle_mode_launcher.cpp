@@ -184,11 +184,11 @@ Task<bool> BattleModeLauncher::StartOnlineGame(std::shared_ptr<Lobby> lobby) {
   _battle.ThrowIfCancelled();
   stage->Initialize(_individualSearchTimeSec);
 
-  const auto start = GameTime::RealSinceStart();
+  const auto start = GameTime::SinceStart();
   const auto match = co_await stage->Execute();
   _battle.ThrowIfCancelled();
   BattleAnalytics::BattleStats().enemySearchTimeSeconds =
-      std::chrono::floor<std::chrono::seconds>(GameTime::RealSinceStart() - start).count();
+      std::chrono::floor<std::chrono::seconds>(GameTime::SinceStart() - start).count();
 
   if (match.Result == MatchmakingState::Cancelled || match.Result == MatchmakingState::FailedToFindOpponent) {
     ZellAnalytics::BattleSearchCancel();

@@ -82,7 +82,7 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
   _loadingLogger.FinishStep("Hangar scene unloaded");
   _loadingLogger.FinishStep("State switched to battle");
 
-  const auto earliest = GameTime::RealSinceStart() + (_chapterScreen ? kTimeForTitle : GameTime::Duration());
+  const auto earliest = GameTime::SinceStart() + (_chapterScreen ? kTimeForTitle : GameTime::Duration());
   const auto loader = New<NewTutorialLoadController>(_configs.RuntimeConfig, _configs.Provider);
   const auto setLoadingStep = [this](float limit) { StartNextLoadingStep(limit); };
   if (!co_await loader->StartTutorial(_configs.EnemyProfile, setLoadingStep, earliest)) {
@@ -91,7 +91,7 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
   }
   _loadingLogger.FinishStep("Tutorial loaded");
   if (_settings.IsSoftTutorial && _settings.ScenarioNumber == 0)
-    co_await _loadingScreen->ShowMapTutorial(GameTime::RealNow(), {});
+    co_await _loadingScreen->ShowMapTutorial(GameTime::Now(), {});
   OnTutorialLoaded.Raise();
   _loadingLogger.FinishStep("Trigger activators added");
 

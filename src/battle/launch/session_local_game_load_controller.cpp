@@ -10,7 +10,6 @@
 #include "battle/launch/battle_loading_steps.h"
 #include "battle/online/deadline.h"
 #include "battle/session/battle_resources_load_utils.h"
-#include "battle/session/completed_tutorial_battles.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/delayed_appearing_target_display.h"
 #include "framework/locators/global_services.h"
@@ -29,7 +28,6 @@
 namespace game::launch {
 namespace {
 
-using lockstep::DeltaTimeType;
 using lockstep::SessionRunner;
 using simulation::GameState;
 
@@ -48,11 +46,10 @@ void LogSimulation(lockstep::Severity severity, const std::string& text) {
   }
 }
 
-Ref<SessionRunner> StartLocalRunner(std::shared_ptr<lockstep::IInputSource> source, lockstep::GameMode mode,
-                                    DeltaTimeType time) {
+Ref<SessionRunner> StartLocalRunner(std::shared_ptr<lockstep::IInputSource> source, lockstep::GameMode mode) {
   lockstep::SessionOptions options{.mode = mode, .log = &LogSimulation};
   for (std::int32_t i = 0; i < source->Start().playerCount; ++i) options.localPlayers.emplace_back(i);
-  return SessionRunner::StartGame(battle::EngineDB::Rules(), std::move(source), std::move(options), time);
+  return SessionRunner::StartGame(battle::EngineDB::Rules(), std::move(source), std::move(options));
 }
 
 SessionLocalGameLoadController::SessionLocalGameLoadController(simulation::RuntimeConfig config,
@@ -68,14 +65,14 @@ SessionLocalGameLoadController::SessionLocalGameLoadController(simulation::Runti
 }
 
 Task<bool> SessionLocalGameLoadController::StartLocalGame() {
-  const auto start = GameTime::RealNow();
+  const auto start = GameTime::Now();
   co_await Step(PreparePreloadingServices());
   const auto scenes = BattleScenes::Of(_runtimeConfig);
   BattleAnalytics::BattleStats().mapName = scenes.scene;
   const auto& opponent = SeatParticipants();
   if (!co_await BeginMatch(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
 
-  const auto timeBeforeVersusScreen = GameTime::RealNow();
+  const auto timeBeforeVersusScreen = GameTime::Now();
   co_await Step(ShowVersusScreen(scenes.scene));
   co_await Step(PreloadMapAssets(scenes.scene));
   auto warmUp = session::BattleResourcesLoadUtils::PreloadAndWarmup(_holder->CachedBattleProfiles(), nullptr, false);
@@ -143,14 +140,11 @@ Task<> SessionLocalGameLoadController::ShowVersusScreen(std::string sceneName) c
   co_await _loadingScreen->Show(true);
 }
 
-Ref<SessionRunner> SessionLocalGameLoadController::StartLocalGameInternal(bool forcesScaledTime) const {
-  const bool isScaled = forcesScaledTime || !session::CompletedTutorialBattles().fifth ||
-                        (_battleModeProvider->IsTutorialBattle() && !_battleModeProvider->IsSoftTutorial);
+Ref<SessionRunner> SessionLocalGameLoadController::StartLocalGameInternal() const {
   const auto source = std::make_shared<lockstep::LocalInputSource>(
       lockstep::BattleStart{_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)});
   battle::GameRecording::Follow(source);
-  const auto runner =
-      StartLocalRunner(source, lockstep::GameMode::Local, isScaled ? DeltaTimeType::Scaled : DeltaTimeType::Real);
+  const auto runner = StartLocalRunner(source, lockstep::GameMode::Local);
   // A listener's failure doesn't reach this call, and a battle without players would never begin.
   if (!BattleServices::Get<battle::IRTSGame>()->IsRunning())
     throw InvalidOperationException("The players' data couldn't be sent to the battle.");

@@ -42,8 +42,7 @@ class SessionLocalGameLoadController : public virtual Object {
   // Gives up after a while: no battle begins by itself when the backend comes back after a long time.
   Task<bool> BeginMatch(protomodel::requests::MatchState state) const;
   Task<> ShowVersusScreen(std::string sceneName) const;
-  // Scripted battles go by the game's scaled time, others by the real one.
-  Ref<lockstep::SessionRunner> StartLocalGameInternal(bool forcesScaledTime = false) const;
+  Ref<lockstep::SessionRunner> StartLocalGameInternal() const;
   bool IsPast(simulation::GameState state) const { return _gameState > state; }
   Task<> WaitUntilPast(simulation::GameState state) const;
 
@@ -64,8 +63,7 @@ class SessionLocalGameLoadController : public virtual Object {
 };
 
 // Starts the default runner with all players on this device. Its messages go to the log.
-Ref<lockstep::SessionRunner> StartLocalRunner(std::shared_ptr<lockstep::IInputSource> source, lockstep::GameMode mode,
-                                              lockstep::DeltaTimeType time);
+Ref<lockstep::SessionRunner> StartLocalRunner(std::shared_ptr<lockstep::IInputSource> source, lockstep::GameMode mode);
 void LogSimulation(lockstep::Severity severity, const std::string& text);
 
 }  // namespace game::launch

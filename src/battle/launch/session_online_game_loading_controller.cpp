@@ -56,7 +56,7 @@ SessionOnlineGameLoadingController::SessionOnlineGameLoadingController(
 
 // The line to the relay has a thread of its own, which keeps it alive while loading blocks this one.
 Task<bool> SessionOnlineGameLoadingController::Preload() {
-  const auto start = GameTime::RealNow();
+  const auto start = GameTime::Now();
   _connector->SaveRoom();
   co_await Step(PreparePreloadingServices());
   const auto scenes = BattleScenes::Of(_runtimeConfig);

@@ -9,8 +9,7 @@ using lockstep::DeltaTimeType;
 using lockstep::SessionRunner;
 
 Ref<SessionRunner> SessionReplayLoadController::StartReplayGameInternal(lockstep::Recording replay) {
-  return StartLocalRunner(std::make_shared<lockstep::ReplayInputSource>(std::move(replay)), lockstep::GameMode::Replay,
-                          DeltaTimeType::Scaled);
+  return StartLocalRunner(std::make_shared<lockstep::ReplayInputSource>(std::move(replay)), lockstep::GameMode::Replay);
 }
 
 void RTSGameReplayController::OnFrame() {
@@ -24,9 +23,7 @@ void RTSGameReplayController::OnFrame() {
     _ownTimeOfRunner = runner->GetDeltaTimeType();
     runner->SetDeltaTimeType(DeltaTimeType::Manual);
   }
-  const auto elapsed =
-      _ownTimeOfRunner == DeltaTimeType::Scaled ? GameTime::FrameDuration() : GameTime::RealFrameDuration();
-  runner->Advance(std::chrono::duration_cast<TimeSpan>(elapsed * double{_simulationSpeedMultiplier}));
+  runner->Advance(std::chrono::duration_cast<TimeSpan>(GameTime::FrameDuration() * double{_simulationSpeedMultiplier}));
 }
 
 void RTSGameReplayController::Visit(Fields& fields) {

@@ -6,7 +6,7 @@
 namespace game::launch {
 
 struct SessionReplayLoadController {
-  // Starts only the runner, which goes by the game's scaled time: scenes and HUD are the caller's to load.
+  // Starts only the runner: scenes and HUD are the caller's to load.
   static Ref<lockstep::SessionRunner> StartReplayGameInternal(lockstep::Recording replay);
 };
 

@@ -60,7 +60,7 @@ void LoadingStepLogger::FinishStep(std::string_view message) {
 Task<bool> TutorialLoadController::StartTutorial() {
   using Stage = LoadingFunnelStage;
   Report(Stage::StartTutorial);
-  const auto start = GameTime::RealNow();
+  const auto start = GameTime::Now();
   co_await Step(PreparePreloadingServices());
   Report(Stage::PreloadingServicesPrepared);
 
@@ -119,7 +119,7 @@ Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle
   _loadingLogger.Start("FTUE LC");
   _loadingLogger.FinishStep("Beginning");
   setLoadingStep(0.3f);
-  const auto start = GameTime::RealNow();
+  const auto start = GameTime::Now();
   co_await Step(PreparePreloadingServices());
   s_log.Information("Before TryGetEventVisualConfig");
   _loadingLogger.FinishStep("Loading map Asset");
@@ -150,9 +150,9 @@ Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle
   co_await Step(UIService::UnloadAllWindows());
   co_await Step(_hud->Open());
   _loadingLogger.FinishStep("Loading battle hud");
-  co_await WaitUntil([earliest] { return GameTime::RealSinceStart() >= earliest; }, _battle);
+  co_await WaitUntil([earliest] { return GameTime::SinceStart() >= earliest; }, _battle);
 
-  const auto runner = StartLocalGameInternal(true);
+  const auto runner = StartLocalGameInternal();
   _loadingLogger.FinishStep("Run local game internal");
   co_await WaitUntilPast(GameState::Ready);
   _loadingLogger.FinishStep("Game state finally changed to Battle");

@@ -17,7 +17,7 @@ constexpr std::chrono::seconds kLongestAnswer{60};
 class Deadline {
  public:
   explicit Deadline(GameTime::Duration limit, CancellationToken token = {})
-      : _end(GameTime::RealSinceStart() + limit), _token(std::move(token)) {}
+      : _end(GameTime::SinceStart() + limit), _token(std::move(token)) {}
 
   // Says whether it has become so in time.
   Task<bool> WaitUntil(std::function<bool()> isSo) const { return Wait(std::move(isSo), _end, _token); }
@@ -25,7 +25,7 @@ class Deadline {
  private:
   static Task<bool> Wait(std::function<bool()> isSo, GameTime::Duration end, CancellationToken token) {
     while (!isSo()) {
-      if (GameTime::RealSinceStart() >= end) co_return false;
+      if (GameTime::SinceStart() >= end) co_return false;
       co_await NextFrame(token);
     }
     co_return true;

@@ -28,7 +28,7 @@ class OnlinePace final : public Component {
     const auto runner = GetComponent<SessionRunner>();
     if (!runner->IsRunning()) return;
     const auto before = runner->Game().VerifiedFrame().Number();
-    const auto elapsed = std::chrono::duration_cast<TimeSpan>(GameTime::RealFrameDuration());
+    const auto elapsed = std::chrono::duration_cast<TimeSpan>(GameTime::FrameDuration());
     runner->Advance(_ticksBehind >= kTicksBeforeHurry ? elapsed * 105 / 100 : elapsed);
 
     if (!runner || !runner->IsRunning()) return;

@@ -72,11 +72,11 @@ void SessionRoomConnectStage::PublishBots() {
 
 Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
   const Deadline deadline(kProfileReadDelay, _battle);
-  const auto endOfTurn = GameTime::RealSinceStart() + kNamedMastersTurn;
+  const auto endOfTurn = GameTime::SinceStart() + kNamedMastersTurn;
   bool hasStoodIn = false;
   co_await deadline.WaitUntil([&] {
     const auto* const room = _connector->Room();
-    const bool lacksBots = room && !IsRoomBotProfilesSet(*room) && GameTime::RealSinceStart() >= endOfTurn;
+    const bool lacksBots = room && !IsRoomBotProfilesSet(*room) && GameTime::SinceStart() >= endOfTurn;
     if (lacksBots && _connector->RelayClient()->IsMaster() && !std::exchange(hasStoodIn, true)) PublishBots();
     const auto hasProfile = [room](const auto& player) {
       return PlayerExtensions::TryGetRoomPlayerProfile(*room, player.second).has_value();

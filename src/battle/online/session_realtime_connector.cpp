@@ -87,7 +87,7 @@ void SessionRealtimeConnector::ReconnectFailed(ErrorCode code) {
 Task<> SessionRealtimeConnector::ServicePoll() {
   while (_client) {
     try {
-      _client->Service(GameTime::RealSinceStart());
+      _client->Service(GameTime::SinceStart());
     } catch (...) {
       s_log.Error(std::current_exception(), "Error during service poll");
     }

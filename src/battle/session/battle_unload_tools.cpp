@@ -47,7 +47,7 @@ Task<> WaitForSceneLoader() {
 }
 
 Task<> BattleUnloadTools::UnloadBattleAndLoadMeta(std::string previousScene, Ref<lockstep::SessionRunner> runner) {
-  const auto start = GameTime::RealNow();
+  const auto start = GameTime::Now();
   if (const auto hangar = FindHangar()) hangar->SetHangar();
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
   if (runner) {
@@ -64,7 +64,7 @@ Task<> BattleUnloadTools::UnloadBattleAndLoadMeta(std::string previousScene, Ref
   BattleServices::DeInitialise();
   co_await UIService::UnloadAllWindows();
   GlobalServices::Get<IAnalyticTechStream>()->Send(
-      ClientSceneLoadingTimeMetricEvent(static_cast<float>(GameTime::RealNow() - start), HangarScene(), previousScene));
+      ClientSceneLoadingTimeMetricEvent(static_cast<float>(GameTime::Now() - start), HangarScene(), previousScene));
 }
 
 }  // namespace game::session

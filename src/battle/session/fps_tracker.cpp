@@ -63,7 +63,7 @@ void FPSTracker::CollectDataTick() {
     if (!_isFocused) return;
     _framesToSkip = kFramesToSkipAfterFocusBack;
   }
-  const auto time = GameTime::RealDelta();
+  const auto time = GameTime::Delta();
   if (_framesToSkip > 0)
     --_framesToSkip;
   else if (_warmupTimer > 0)

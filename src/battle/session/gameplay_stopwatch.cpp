@@ -9,12 +9,12 @@ namespace game::session {
 using lockstep::SessionRunner;
 
 void GameplayStopwatch::Run() {
-  if (!_timestamp) _timestamp = GameTime::RealNow();
+  if (!_timestamp) _timestamp = GameTime::Now();
 }
 
 bool GameplayStopwatch::Stop() {
   if (!_timestamp) return false;
-  _time += static_cast<float>(GameTime::RealNow() - *std::exchange(_timestamp, std::nullopt));
+  _time += static_cast<float>(GameTime::Now() - *std::exchange(_timestamp, std::nullopt));
   return true;
 }
 

@@ -92,10 +92,10 @@ Task<> FadeFromField() {
 bool RTSGame::IsRunning() const {
   constexpr std::chrono::milliseconds kLongestGap{500};
   if (!_simGame || _simGame->IsPaused() || !_isReady) return false;
-  return !_simGame->IsStalling() || GameTime::RealSinceStart() - _lastTickTime < kLongestGap;
+  return !_simGame->IsStalling() || GameTime::SinceStart() - _lastTickTime < kLongestGap;
 }
 
-void RTSGame::OnTick(Session&) { _lastTickTime = GameTime::RealSinceStart(); }
+void RTSGame::OnTick(Session&) { _lastTickTime = GameTime::SinceStart(); }
 
 void RTSGame::OnWake() {
   const auto& events = SessionRunner::Events();

@@ -34,17 +34,17 @@ TEST(GameplayStopwatchTest, TimeWithoutTheFocusDoesNotCount) {
 
 TEST(FPSTrackerTest, SumsUpTheFramesAfterTheWarmUp) {
   const auto tracker = New<FPSTracker>();
-  // Samples are a second of game time apart, so at this scale each frame is one.
-  GameTime::SetScale(100);
   tracker->Run();
   EXPECT_EQ(tracker->GetAverageFPS(), 0);
   FrameLoop::RunFrame(10s);
-  for (const auto time : {50ms, 20ms, 20ms, 20ms, 100ms, 20ms, 20ms, 20ms, 20ms, 20ms, 30ms}) FrameLoop::RunFrame(time);
+  for (const auto time : {50ms, 20ms, 20ms, 20ms, 100ms, 20ms, 20ms, 20ms, 20ms, 20ms, 30ms}) {
+    FrameLoop::RunFrame(1s - time);
+    FrameLoop::RunFrame(time);  // a second after the last sample
+  }
   Application::Focuses().Raise(false);
-  FrameLoop::RunFrame(900ms);
+  FrameLoop::RunFrame(1s);
   Application::Focuses().Raise(true);
-  Frames(5, 900ms);
-  GameTime::SetScale(1);
+  Frames(5, 1s);
 
   EXPECT_EQ(tracker->GetAverageMS(), 31);
   EXPECT_EQ(tracker->GetMedianFPS(), 50);

@@ -55,7 +55,7 @@ bool TeamSignalizationService::IsFlood(std::int32_t actor) {
   const auto& limits = GlobalServices::Get<battle::INotificationConfigProvider>()->Config().Antispam;
   if (limits.MessageCount <= 0) return false;
   auto& latest = _latest[actor];
-  const auto now = GameTime::RealNow();
+  const auto now = GameTime::Now();
   while (!latest.empty() && now - latest.front() > limits.SecondsLimit) latest.pop_front();
   if (static_cast<int>(latest.size()) >= 2 * limits.MessageCount) return true;
   latest.push_back(now);

@@ -126,7 +126,7 @@ void UILongTapInfo::Hide() {
 }
 
 Task<> UILongTapInfo::HideLater(CancellationToken token) {
-  co_await DelayRealtime(kTutorialHideDelay);
+  co_await Delay(kTutorialHideDelay);
   if (!token.IsCancelled()) HideNow();
 }
 

@@ -207,14 +207,14 @@ class LastClick {
   void Press(PointerButton button = PointerButton::Primary) {
     _point = Mouse::Position();
     _control = ClickableAt(_point);
-    _time = GameTime::RealSinceStart();
+    _time = GameTime::SinceStart();
     Mouse::Press(button);
     Mouse::Release(button);
   }
   bool IsNews(Vector2 point) const {
     constexpr auto kLook = 350ms;
     constexpr float kNear = 100;
-    if (!_time || GameTime::RealSinceStart() - *_time > kLook) return false;
+    if (!_time || GameTime::SinceStart() - *_time > kLook) return false;
     const auto now = ClickableAt(_point);
     return now != _control && (Length(point - _point) < kNear || now == ClickableAt(point));
   }
@@ -487,7 +487,7 @@ void Journey::Expect(const std::string& name, const std::string& text) {
   constexpr auto kLongEnoughToRead = 500ms;  // What flashes up isn't shown.
   std::optional<GameTime::Duration> seenSince;
   const auto isRead = [&] {
-    const auto now = GameTime::RealSinceStart();
+    const auto now = GameTime::SinceStart();
     if (std::ranges::count(Texts(name), text) == 0 || UIService::IsBusy())
       seenSince.reset();
     else if (!seenSince)

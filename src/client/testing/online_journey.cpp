@@ -283,7 +283,7 @@ void OnlineJourney::ExpectEqualChecksums() {
 
 void OnlineJourney::Live() {
   OpenRooms();
-  for (auto left = GameTime::RealFrameDuration(); left > Time(); left -= kStep) {
+  for (auto left = GameTime::FrameDuration(); left > Time(); left -= kStep) {
     const auto step = std::min(left, kStep);
     Relay.Advance(step);
     for (auto& person : _people) person.Live(Relay.Now(), step);

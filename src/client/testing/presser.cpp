@@ -31,7 +31,7 @@ Presser::Presser()
     : _chance(NumberFrom("GAME_RANDOM_SEED", 1) +
               std::hash<std::string>()(testing::UnitTest::GetInstance()->current_test_info()->name())),
       _clock(FrameLoop::AddListener(
-          FramePhase::Last, [this] { (IsBattleOpen() ? _inBattles : _inMenus) += GameTime::RealFrameDuration(); })) {}
+          FramePhase::Last, [this] { (IsBattleOpen() ? _inBattles : _inMenus) += GameTime::FrameDuration(); })) {}
 
 Presser::~Presser() = default;
 

@@ -197,7 +197,7 @@ Task<> CustomMatchesHubState::PollSession() {
   co_await online::LearnRegions();
   if (_client) _client->Connect();
   while (_client) {
-    _client->Service(GameTime::RealSinceStart());
+    _client->Service(GameTime::SinceStart());
     co_await NextFrame(UntilStop());
   }
 }

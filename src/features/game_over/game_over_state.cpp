@@ -51,10 +51,10 @@ bool IsRewardMultipliable() {
 // window does.
 Task<MatchOutcome> WaitForOutcome(Task<MatchOutcome> outcome) {
   constexpr std::chrono::seconds kLongestSilence{5};
-  auto start = GameTime::RealSinceStart();
+  auto start = GameTime::SinceStart();
   co_await WaitUntil([&] {
-    if (!MetaServer::IsAuthenticated()) start = GameTime::RealSinceStart();
-    return outcome.IsDone() || GameTime::RealSinceStart() - start > kLongestSilence;
+    if (!MetaServer::IsAuthenticated()) start = GameTime::SinceStart();
+    return outcome.IsDone() || GameTime::SinceStart() - start > kLongestSilence;
   });
   if (outcome.IsDone()) co_return co_await outcome;
 

@@ -13,13 +13,6 @@
 #include "ui/visual/visual_config.h"
 
 namespace game::jokers {
-namespace {
-
-GameTime::Duration Seconds(float seconds) {
-  return std::chrono::duration_cast<GameTime::Duration>(std::chrono::duration<float>(seconds));
-}
-
-}  // namespace
 
 void JokerAnimationCard::Visit(Fields& fields) {
   fields("_rewardCard", _rewardCard, ".");
@@ -99,10 +92,10 @@ void JokerCardMotion::AnimateIdle() {
 }
 
 Task<> JokerCardMotion::Idle(CancellationToken token) {
-  co_await DelayRealtime(Seconds(_jokerFirstDelay), token);
+  co_await DelaySeconds(_jokerFirstDelay, token);
   while (true) {
     Tilt();
-    co_await DelayRealtime(Seconds(_jokerDuration + _jokerShowDelay), token);
+    co_await DelaySeconds(_jokerDuration + _jokerShowDelay, token);
   }
 }
 

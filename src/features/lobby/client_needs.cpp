@@ -52,7 +52,7 @@ bool CheckTutorialFlag(const Need& need, const NeedParam*) {
 bool CheckTimeSinceLastStep(const Need& need, const NeedParam*) {
   const auto tutorial = TutorialController::Instance();
   if (!tutorial) return false;
-  const auto passed = GameTime::RealSinceStart() - tutorial->LastStepPassedSimulationTime;
+  const auto passed = GameTime::SinceStart() - tutorial->LastStepPassedSimulationTime;
   const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(passed).count();
   return CompareFPValue(need, lockstep::FP::FromRaw((milliseconds << 16) / 1000));
 }

@@ -49,7 +49,7 @@ Task<> UISocialLoginOnStartup::WaitForSocialLoginDecision() {
   GlobalServices::Get<ILoadingFunnelStageSetter>()->SetCurrentStage(LoadingFunnelStage::LoginChoosing);
   SetVisible(this, true);
   ShowWarning(false);
-  _choiceStart = GameTime::RealSinceStart();
+  _choiceStart = GameTime::SinceStart();
   co_await _decision.Task();
   SetVisible(this, false);
 }
@@ -73,7 +73,7 @@ void UISocialLoginOnStartup::ConfirmGuest() {
 void UISocialLoginOnStartup::ReportChoice() {
   const auto start = std::exchange(_choiceStart, std::nullopt);
   if (!start) return;
-  const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealSinceStart() - *start);
+  const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::SinceStart() - *start);
   GlobalServices::Get<ILoadingFunnelStageSetter>()->AddTime(LoadingFunnelStage::UserChooseLoginOption, time.count());
 }
 

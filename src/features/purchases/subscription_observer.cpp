@@ -51,7 +51,7 @@ void SubscriptionObserver::CheckAndUpdateValues(const protomodel::player::Profil
 Task<> SubscriptionObserver::MonitorActiveStatus(CancellationToken token) {
   do {
     const auto left = std::max(_subscriptionEndTime - protomodel::SynchronizedNow(), std::int64_t{0});
-    co_await DelayRealtime(std::chrono::milliseconds(left) + kCheckDelay, token);
+    co_await Delay(std::chrono::milliseconds(left) + kCheckDelay, token);
   } while (protomodel::SynchronizedNow() < _subscriptionEndTime);
   CheckAndUpdateValues(*MetaServer::Profile());
 }

@@ -105,7 +105,7 @@ Task<> BaseRewardsShowMode::ShowAllRewardCardsAsync(CancellationToken token) {
     if (card->IsActiveAndEnabled()) _parts.sounds->Play(LootBoxSoundEvent::AllRewardsCardAppear);
     const auto appearance = card->GetComponent<UILootboxItem>();
     _data.animated ? appearance->FinishShow() : appearance->FinishShowInstant();
-    if (!_firstRewardShownAt) _firstRewardShownAt = GameTime::RealSinceStart();
+    if (!_firstRewardShownAt) _firstRewardShownAt = GameTime::SinceStart();
   }
   if (_data.animated) co_await Delay(kFinishDelay, token);
   _allRewardsShown = true;
@@ -325,7 +325,7 @@ bool PopupRewardsShowMode::TryShowPopup() {
 }
 
 void PopupRewardsShowMode::OnTap() {
-  const bool isSeen = _firstRewardShownAt && GameTime::RealSinceStart() - *_firstRewardShownAt >= kQuickestLook;
+  const bool isSeen = _firstRewardShownAt && GameTime::SinceStart() - *_firstRewardShownAt >= kQuickestLook;
   if (!isSeen || !MayClose()) return;
   CloseAsync(_token).Forget();
   Close();

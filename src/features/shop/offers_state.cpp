@@ -67,7 +67,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
     co_await Window->ShowView(UntilStop(), true);
   }
   Task<> ShowScene() {
-    const auto start = GameTime::RealSinceStart();
+    const auto start = GameTime::SinceStart();
     co_await UIFadeScreen::Instance()->Show();
     const auto unfade = UIFadeScreen::HideAtEnd();
     co_await Window->InitOffer(_assets, _payload);
@@ -77,9 +77,8 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
     co_await activation.Ended();
     if (const auto error = activation.Error(); error && !IsCausedByCancellation(error))
       s_log.Error(error, "The model of the offer {0} can't be shown", _payload.Id());
-    s_log.Information(
-        "ShowSceneOffer took {0} ms",
-        std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealSinceStart() - start).count());
+    s_log.Information("ShowSceneOffer took {0} ms",
+                      std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::SinceStart() - start).count());
   }
 
   Task<> Hide() override {

@@ -58,7 +58,7 @@ Task<> AddressedAssetProvider::PreloadAssetsAsync(std::shared_ptr<IDownloadProgr
   if (keys.empty()) co_return;
   const auto keysFormatted = GetKeysFormatted(keys);
   const auto totalSizeToDownload = co_await GetAssetsDownloadSize(token, keys);
-  const auto begin = GameTime::RealSinceStart();
+  const auto begin = GameTime::SinceStart();
   _analytics->OnRemoteAssetsPreloadStarted(totalSizeToDownload, keysFormatted);
   const auto download = ToTask(Assets::Download(keys), std::move(progress), kProgressFrames, token);
   co_await download.Ended();
@@ -68,7 +68,7 @@ Task<> AddressedAssetProvider::PreloadAssetsAsync(std::shared_ptr<IDownloadProgr
   }
   co_await download;
   _analytics->OnRemoteAssetsPreloadFinished(totalSizeToDownload, keysFormatted,
-                                            std::chrono::duration_cast<TimeSpan>(GameTime::RealSinceStart() - begin));
+                                            std::chrono::duration_cast<TimeSpan>(GameTime::SinceStart() - begin));
 }
 
 Task<std::int64_t> AddressedAssetProvider::GetAssetsDownloadSize(CancellationToken token,

@@ -30,8 +30,8 @@ bool HasExecutingChild(const RunnerPtr& runner) {
 
 // What runs on top was cancelled with it, and can't be stopped before it has taken its windows away.
 Task<> AwaitCancelledChildren(RunnerPtr runner) {
-  const auto latest = GameTime::RealSinceStart() + kLongestEnd;
-  co_await WaitUntil([&] { return !HasExecutingChild(runner) || GameTime::RealSinceStart() > latest; });
+  const auto latest = GameTime::SinceStart() + kLongestEnd;
+  co_await WaitUntil([&] { return !HasExecutingChild(runner) || GameTime::SinceStart() > latest; });
 }
 
 }  // namespace
@@ -59,8 +59,8 @@ RunnerPtr MakeControllerRunner(const RunnerPtr& parent, const ControllerType& ty
 Task<> EndBusyChildren(RunnerPtr controllerRunner, CancellationTokenSource* running) {
   if (!HasBusyChild(*controllerRunner)) co_return;
   running->Cancel();
-  const auto latest = GameTime::RealSinceStart() + kLongestEnd;
-  co_await WaitUntil([&] { return !HasBusyChild(*controllerRunner) || GameTime::RealSinceStart() > latest; });
+  const auto latest = GameTime::SinceStart() + kLongestEnd;
+  co_await WaitUntil([&] { return !HasBusyChild(*controllerRunner) || GameTime::SinceStart() > latest; });
 }
 
 Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToken token) {

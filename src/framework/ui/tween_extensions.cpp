@@ -1,6 +1,5 @@
 #include "framework/ui/tween_extensions.h"
 
-#include <chrono>
 #include <memory>
 #include <utility>
 
@@ -12,7 +11,7 @@ namespace game {
 namespace {
 
 Task<> RestartAfter(Tween tween, float seconds) {
-  co_await DelayRealtime(std::chrono::duration_cast<GameTime::Duration>(std::chrono::duration<float>(seconds)));
+  co_await DelaySeconds(seconds);
   tween.Restart();
 }
 

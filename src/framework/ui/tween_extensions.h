@@ -22,7 +22,7 @@ Task<> ScrollTo(Ref<ScrollView> scrollView, float target, float duration, Ease e
 // Moves a list to this vertical position, until the next such move or `Tween::KillAll(list)`.
 void ScrollListTo(Ref<ScrollView> list, float position, float seconds);
 
-// Lets a looping tween rest between its loops, in real seconds. Takes the place of its callback for a loop's end.
+// Lets a looping tween rest between its loops, in seconds. Takes the place of its callback for a loop's end.
 Tween SetDelayForInfinite(Tween tween, float delay);
 
 }  // namespace game

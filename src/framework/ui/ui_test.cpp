@@ -51,20 +51,18 @@ TEST_F(UIExtensionsTest, TweensAreTasks) {
   EXPECT_THAT(log, ElementsAre("killed"));
 }
 
-TEST_F(UIExtensionsTest, LoopingTweensRestInRealTime) {
+TEST_F(UIExtensionsTest, LoopingTweensRest) {
   float value = 0;
   auto tween = TweenTo([&] { return value; }, [&](float now) { value = now; }, 10, 1);
   SetDelayForInfinite(tween.SetLoops(-1).SetEase(Ease::Linear), 2);
-  GameTime::SetScale(0.5);
   std::vector<int> values;
   for (int i = 0; i < 9; ++i) {
     Frames(1, 500ms);
     values.push_back(static_cast<int>(value * 10));
   }
-  GameTime::SetScale(1);
   tween.Kill();
-  // Two real seconds there at half the speed, two of rest, and again.
-  EXPECT_THAT(values, ElementsAre(25, 50, 75, 100, 100, 100, 100, 0, 25));
+  // A second there, two of rest, and again.
+  EXPECT_THAT(values, ElementsAre(50, 100, 100, 100, 100, 0, 50, 100, 100));
 }
 
 TEST_F(UIExtensionsTest, RectanglesAndLayouts) {

@@ -83,10 +83,7 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
                 "attempt duration: {6}ms",
                 configId, address, configHash, attempt, attempts, total.ElapsedMilliseconds(),
                 last.ElapsedMilliseconds());
-    if (attempt < attempts)
-      co_await Delay(
-          std::chrono::duration_cast<GameTime::Duration>(std::chrono::duration<float>(_settings->RetryDelaySeconds())),
-          token);
+    if (attempt < attempts) co_await DelaySeconds(_settings->RetryDelaySeconds(), token);
   }
   s_log.Error("Failed to load config {0} from {1} after {2} attempts. Hash: {3}, total duration: {4}ms", configId,
               address, attempts, configHash, total.ElapsedMilliseconds());

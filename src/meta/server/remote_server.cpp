@@ -40,10 +40,10 @@ RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr
       _rules(std::move(rules)),
       _taskAfterLogin(std::move(taskToRunAfterLoginButBeforeCallbacks)) {
   _subscriptions.push_back(FrameLoop::AddListener(
-      FramePhase::Update, [this, savePeriod, next = GameTime::RealSinceStart() + savePeriod]() mutable {
+      FramePhase::Update, [this, savePeriod, next = GameTime::SinceStart() + savePeriod]() mutable {
         AnnounceProfile();
-        if (GameTime::RealSinceStart() < next) return;
-        next = GameTime::RealSinceStart() + savePeriod;
+        if (GameTime::SinceStart() < next) return;
+        next = GameTime::SinceStart() + savePeriod;
         InternalUpdate().Forget();
       }));
   ListenToLogins();

@@ -260,7 +260,7 @@ void GrpcClient::Write(const std::vector<std::shared_ptr<PendingCall>>& calls) {
     const float seconds = call->Timeout() > 0 ? call->Timeout() : static_cast<float>(_settings.callTimeoutInSeconds);
     auto deadline = std::chrono::nanoseconds::max();
     if (seconds > 0)
-      deadline = GameTime::RealSinceStart() +
+      deadline = GameTime::SinceStart() +
                  std::chrono::duration_cast<std::chrono::nanoseconds>(std::chrono::duration<double>(seconds));
     _nextDeadline = std::min(_nextDeadline, deadline);
     _waiting.emplace_hint(_waiting.end(), call->Sequence(), WaitingCall{call, deadline});
@@ -269,7 +269,7 @@ void GrpcClient::Write(const std::vector<std::shared_ptr<PendingCall>>& calls) {
 }
 
 void GrpcClient::EndOverdueCalls() {
-  const auto now = GameTime::RealSinceStart();
+  const auto now = GameTime::SinceStart();
   if (now < _nextDeadline) return;
   _nextDeadline = std::chrono::nanoseconds::max();
   std::vector<std::shared_ptr<PendingCall>> overdue;

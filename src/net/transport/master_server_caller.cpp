@@ -46,7 +46,7 @@ Task<std::string> Get(std::string url, std::chrono::seconds timeLimit) {
 
 Task<StatusPtr> MasterServerCaller::GetStatus() {
   if (!_settings->Connection().masterCheckEnabled) co_return DefaultStatus();
-  if (_cached && GameTime::RealSinceStart() < _expires) co_return _cached;
+  if (_cached && GameTime::SinceStart() < _expires) co_return _cached;
   if (!_refresh || _refresh.IsDone()) _refresh = RefreshStatus();
   co_return co_await _refresh;
 }
@@ -60,7 +60,7 @@ Task<StatusPtr> MasterServerCaller::RefreshStatus() {
   } else {
     _cached = request.Result() ? request.Result() : DefaultStatus();
   }
-  _expires = GameTime::RealSinceStart() + LifetimeOf(*_cached);
+  _expires = GameTime::SinceStart() + LifetimeOf(*_cached);
   co_return _cached;
 }
 

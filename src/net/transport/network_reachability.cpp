@@ -34,7 +34,7 @@ NetworkReachabilityChecker::NetworkReachabilityChecker(std::string_view address)
                                                            : &InternetReachability) {}
 
 bool NetworkReachabilityChecker::IsNetworkReachable() {
-  const auto now = GameTime::RealSinceStart();
+  const auto now = GameTime::SinceStart();
   if (_cached == NetworkReachability::NotReachable || now - _lastCheck >= 5s) {
     _cached = _report();
     _lastCheck = now;

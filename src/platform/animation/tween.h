@@ -1,4 +1,4 @@
-// Values that change by themselves, in game time.
+// Values that change by themselves.
 //
 //   FadeTo(group, 1, 0.3f).SetEase(Ease::OutBack).SetDelay(0.1f).OnComplete([] { ... });
 //   Sequence().Append(FadeTo(group, 1, 0.3f)).Join(MoveTo(panel, {0, 40}, 0.3f)).SetLoops(-1, LoopType::Yoyo);

@@ -166,7 +166,7 @@ void Hush(MixerState& mixer, float seconds) {
 
 void Update() {
   auto& mixer = TheMixer();
-  const float seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
+  const float seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
   mixer.now += seconds;
   Hush(mixer, seconds);
   if (mixer.output) PlayVoices(mixer);

@@ -18,16 +18,16 @@ Task<std::optional<std::string>> CaptureKey(KeyCaptureOptions options, Cancellat
 
   std::optional<std::string> path;
   bool isRefused = false;
-  auto end = GameTime::RealSinceStart() + options.timeout;
+  auto end = GameTime::SinceStart() + options.timeout;
   const auto listening = Keyboard::Presses().Subscribe([&](Key key) {
     if (key == options.cancelKey) {
       isRefused = true;
     } else if (std::ranges::count(options.excluded, key) == 0 && !PathOf(key).empty()) {
       path = PathOf(key);
-      end = GameTime::RealSinceStart() + options.waitForAnother;
+      end = GameTime::SinceStart() + options.waitForAnother;
     }
   });
-  co_await WaitUntil([&] { return isRefused || token.IsCancelled() || GameTime::RealSinceStart() >= end; });
+  co_await WaitUntil([&] { return isRefused || token.IsCancelled() || GameTime::SinceStart() >= end; });
   co_return isRefused || token.IsCancelled() ? std::nullopt : path;
 }
 

@@ -119,7 +119,7 @@ void Advance(Contact& contact) {
     Follow(contact);
   } else if (!finger.Up) {
     finger.Down = finger.Set = true;
-    if (!contact.start) contact.start = GameTime::RealSinceStart();
+    if (!contact.start) contact.start = GameTime::SinceStart();
   }
   contact.isOver = finger.Up;
 }
@@ -215,7 +215,7 @@ void Touches::Release(FingerId id) {
   if (!contact) return;
   contact->isReleased = true;
   // The frame that comes next began to collect touches when the last one started: the finger left then at the earliest.
-  contact->end = Now().time.value_or(GameTime::RealSinceStart());
+  contact->end = Now().time.value_or(GameTime::SinceStart());
   if (!contact->start) contact->start = contact->end;
   JudgeRelease(*contact);
   contact->isOver = contact->finger->Tap && !contact->finger->Set;

@@ -200,13 +200,11 @@ TEST_F(EntityViewTest, RunnerGoesByItsTimeUntilAListenerEndsIt) {
   const auto started =
       events.started.Subscribe([](Session& game) { EXPECT_EQ(&SessionRunner::Default()->Game(), &game); });
   const auto destroyed = events.destroyed.Subscribe([](Session&) { s_log.push_back("destroyed"); });
-  const auto runner = Start(DeltaTimeType::Scaled);
-  GameTime::SetScale(0);
+  const auto runner = Start();
   FrameLoop::RunFrame(kViewedTick);
   EXPECT_EQ(runner->Game().VerifiedFrame().Number(), 0);
   runner->SetDeltaTimeType(DeltaTimeType::Real);
   FrameLoop::RunFrame(kViewedTick);
-  GameTime::SetScale(1);
   EXPECT_EQ(runner->Game().VerifiedFrame().Number(), 1);
 
   s_log.clear();

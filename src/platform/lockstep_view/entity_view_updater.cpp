@@ -181,7 +181,7 @@ void EntityViewUpdater::OnUpdated(Session& session) {
     auto rotation =
         ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress));
     if (shown.offset) {
-      if (!shown.view->_staysWhereSeen) shown.offset->Melt(GameTime::RealDelta());
+      if (!shown.view->_staysWhereSeen) shown.offset->Melt(GameTime::Delta());
       position += shown.offset->way;
       rotation = shown.offset->turn * rotation;
       if (shown.offset->IsOver()) shown.offset = nullptr;

@@ -51,9 +51,7 @@ void SessionRunner::Shutdown() {
 }
 
 void SessionRunner::OnFrame() {
-  if (_time == DeltaTimeType::Manual) return;
-  const auto elapsed = _time == DeltaTimeType::Real ? GameTime::RealFrameDuration() : GameTime::FrameDuration();
-  Advance(std::chrono::duration_cast<TimeSpan>(elapsed));
+  if (_time == DeltaTimeType::Real) Advance(std::chrono::duration_cast<TimeSpan>(GameTime::FrameDuration()));
 }
 
 }  // namespace game::lockstep

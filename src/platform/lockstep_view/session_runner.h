@@ -12,8 +12,8 @@
 
 namespace game::lockstep {
 
-// Which time a battle goes by: that of the world, the game's with its scale, or what its owner passes to Advance.
-enum class DeltaTimeType : std::uint8_t { Real, Scaled, Manual };
+// Which time a battle goes by: that of the frames, or what its owner passes to Advance.
+enum class DeltaTimeType : std::uint8_t { Real, Manual };
 
 class SessionRunner final : public Component {
  public:

@@ -65,7 +65,7 @@ void VideoPlayer::OnFrame() {
   if (_state == State::Stopped || std::exchange(_wasPaused, _isPaused) || _isPaused) return;
   if (!HasClip()) return Finish();
   if (!_reel) _reel = std::make_shared<Reel>(Reel{_clip->Content(), {}, {}});
-  const auto frame = _state == State::Playing && _seconds > 0 ? GameTime::RealDelta() : 0;  // the first picture is due
+  const auto frame = _state == State::Playing && _seconds > 0 ? GameTime::Delta() : 0;  // the first picture is due
   _position += frame;
   if (_seconds > 0 && _position >= _seconds) return Finish();
   if (_isDecoding) return;

@@ -23,9 +23,9 @@ class VideoPlayerTest : public ::testing::Test {
   // Runs frames until then; returns the seconds that have passed for the player.
   template <class Condition>
   static float Until(const Condition& condition) {
-    const auto start = GameTime::RealNow();
+    const auto start = GameTime::Now();
     Finish([](auto isOver) -> Task<> { co_await WaitUntil(isOver); }(condition), kTestFrame);
-    return static_cast<float>(GameTime::RealNow() - start);
+    return static_cast<float>(GameTime::Now() - start);
   }
   Color32 Shown() const { return _image->GetSprite()->GetTexture()->Pixels()[0]; }
 

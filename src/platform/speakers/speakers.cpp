@@ -149,7 +149,7 @@ Task<> Speakers::KeepOpen() {
     } else if (isFirst) {
       Console::Log("There is no sound device. The game goes on without sound.");
     }
-    do co_await DelayRealtime(kPeriod);
+    do co_await Delay(kPeriod);
     while (speakers && speakers->IsConnected());
     speakers = nullptr;  // before there are others
   }

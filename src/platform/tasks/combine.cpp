@@ -13,7 +13,7 @@ namespace detail {
 
 Task<> FailAfter(std::chrono::nanoseconds limit, CancellationToken token, SharedSource source) {
   try {
-    co_await DelayRealtime(limit, token);
+    co_await Delay(limit, token);
     source->TrySetException(std::make_exception_ptr(TimeoutException("The operation has timed out.")));
   } catch (const OperationCancelledException&) {
     // The task was faster.

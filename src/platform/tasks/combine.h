@@ -77,7 +77,7 @@ Task<T> WithCancellation(Task<T> task, CancellationToken token) {
   co_return co_await std::move(task);
 }
 
-// The task's result, or a TimeoutException when it takes longer than the limit in real time; the task itself runs on.
+// The task's result, or a TimeoutException when it takes longer than the limit; the task itself runs on.
 template <class T>
 Task<T> WithTimeout(Task<T> task, std::chrono::nanoseconds limit) {
   if (!task.IsDone()) {

@@ -24,8 +24,6 @@ auto& s_listeners = *new std::array<Listeners, kFramePhases>;  // never destroye
 int s_lastListener = 0;
 
 GameTime::Duration s_frameDuration{};
-GameTime::Duration s_realFrameDuration{};
-double s_scale = 1;
 
 // What they held goes last: it may have listeners of its own.
 void DropEnded(Listeners& listeners) {
@@ -45,11 +43,9 @@ void Call(Listeners& listeners) {
 
 void FrameLoop::RunFrame(std::chrono::nanoseconds elapsed) {
   AssertMainThread();
-  s_realFrameDuration = elapsed;
-  s_frameDuration = std::chrono::duration_cast<GameTime::Duration>(elapsed * s_scale);
+  s_frameDuration = elapsed;
   ++s_loop.frames;
-  s_loop.realTime += s_realFrameDuration.count();
-  s_loop.scaledTime += s_frameDuration.count();
+  s_loop.time += elapsed.count();
   detail::RunPosts();
   for (std::size_t phase = 0; phase < kFramePhases; ++phase) {
     Call(s_listeners[phase]);
@@ -78,8 +74,6 @@ void FrameLoop::Shutdown() {
 }
 
 GameTime::Duration GameTime::FrameDuration() { return s_frameDuration; }
-GameTime::Duration GameTime::RealFrameDuration() { return s_realFrameDuration; }
-void GameTime::SetScale(double scale) { s_scale = std::max(scale, 0.0); }
 
 namespace detail {
 

@@ -1,7 +1,7 @@
 // The loop that drives the client, and the waits that it ends.
 //
 //   co_await NextFrame();                      // goes on in the next frame's update
-//   co_await Delay(500ms, token);              // game time; DelayRealtime goes on while the game is paused
+//   co_await Delay(500ms, token);
 //   co_await WaitUntil([&] { return _ready; });
 //
 // A wait with a token ends as cancelled: at once when the token already is, otherwise in the frame after.
@@ -34,7 +34,7 @@ inline constexpr std::size_t kFramePhases = 4;
 
 class FrameLoop {
  public:
-  // One frame. `elapsed` is the real time since the one before.
+  // One frame. `elapsed` is the time since the one before.
   static void RunFrame(std::chrono::nanoseconds elapsed);
 
   // Calls the listener once a frame, in the order of their registration.
@@ -67,8 +67,7 @@ class FrameWaits {
 // frame.
 struct LoopState {
   std::int64_t frames = 0;
-  std::int64_t scaledTime = 0;  // nanoseconds
-  std::int64_t realTime = 0;
+  std::int64_t time = 0;  // nanoseconds
   std::array<FrameWaits, kFramePhases> waits;
   bool isShuttingDown = false;
 };
@@ -82,23 +81,14 @@ class GameTime {
   using Duration = std::chrono::nanoseconds;
 
   static std::int64_t FrameCount() { return detail::s_loop.frames; }
-  static Duration SinceStart() { return Duration(detail::s_loop.scaledTime); }  // stands still at scale 0
-  static Duration RealSinceStart() { return Duration(detail::s_loop.realTime); }
-  static Duration FrameDuration();  // scaled
-  static Duration RealFrameDuration();
+  static Duration SinceStart() { return Duration(detail::s_loop.time); }
+  static Duration FrameDuration();
 
-  // The same four in seconds, for what moves and fades. After days a float would no longer tell one frame's time from
+  // The same two in seconds, for what moves and fades. After days a float would no longer tell one frame's time from
   // the next one's.
   static double Now() { return std::chrono::duration<double>(SinceStart()).count(); }
-  static double RealNow() { return std::chrono::duration<double>(RealSinceStart()).count(); }
-  static float Delta() { return InSeconds(FrameDuration()); }
-  static float RealDelta() { return InSeconds(RealFrameDuration()); }
+  static float Delta() { return std::chrono::duration<float>(FrameDuration()).count(); }
   static constexpr Duration kFixedStep = std::chrono::milliseconds(20);
-
-  static void SetScale(double scale);
-
- private:
-  static float InSeconds(Duration duration) { return std::chrono::duration<float>(duration).count(); }
 };
 
 namespace detail {
@@ -171,13 +161,10 @@ inline detail::FrameWait DelayFrames(int frames, CancellationToken token = {}) {
 }
 inline detail::FrameWait NextFrame(CancellationToken token = {}) { return DelayFrames(1, std::move(token)); }
 inline detail::FrameWait Delay(GameTime::Duration duration, CancellationToken token = {}) {
-  return {detail::s_loop.scaledTime, duration.count(), FramePhase::Update, std::move(token)};
+  return {detail::s_loop.time, duration.count(), FramePhase::Update, std::move(token)};
 }
 inline detail::FrameWait DelaySeconds(float seconds, CancellationToken token = {}) {
   return Delay(std::chrono::round<std::chrono::microseconds>(std::chrono::duration<double>(seconds)), std::move(token));
-}
-inline detail::FrameWait DelayRealtime(GameTime::Duration duration, CancellationToken token = {}) {
-  return {detail::s_loop.realTime, duration.count(), FramePhase::Update, std::move(token)};
 }
 // Asks at once, then once a frame.
 inline detail::PredicateWait WaitUntil(std::function<bool()> predicate, CancellationToken token = {}) {

@@ -186,14 +186,15 @@ TEST_F(TaskTest, WhenAllWaitsForAllAndRaisesTheFirstInOrder) {
 TEST_F(TaskTest, WaitsEndByTimeTokenAndLimit) {
   CancellationTokenSource source;
   const auto delay = [](GameTime::Duration time, CancellationToken token) -> Task<> { co_await Delay(time, token); };
-  const auto game = delay(20ms, {});
+  const auto ended = delay(20ms, {});
   const auto cancelled = delay(1h, source.Token());
   const auto abandoned = WithCancellation(delay(40ms, {}), source.Token());
   const auto late = WithTimeout(delay(1h, {}), 30ms);
   const auto inTime = WithTimeout(delay(20ms, {}), 1h);
-  GameTime::SetScale(0);
+  EXPECT_EQ(ended.Status(), TaskStatus::Pending);
   Frames(2);
-  EXPECT_EQ(game.Status(), TaskStatus::Pending);
+  EXPECT_EQ(ended.Status(), TaskStatus::Succeeded);
+  EXPECT_EQ(inTime.Status(), TaskStatus::Succeeded);
   EXPECT_TRUE(IsError<TimeoutException>([&] {
     try {
       late.Result();
@@ -202,12 +203,9 @@ TEST_F(TaskTest, WaitsEndByTimeTokenAndLimit) {
     }
     return std::exception_ptr();
   }()));
-  GameTime::SetScale(1);
   source.Cancel();
   EXPECT_EQ(abandoned.Status(), TaskStatus::Cancelled);
-  Frames(2);
-  EXPECT_EQ(game.Status(), TaskStatus::Succeeded);
-  EXPECT_EQ(inTime.Status(), TaskStatus::Succeeded);
+  Frames(1);
   EXPECT_EQ(cancelled.Status(), TaskStatus::Cancelled);
 }
 

@@ -63,7 +63,7 @@ void Graphic::EndFade() {
 }
 
 void Graphic::StepFades() {
-  const auto seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
+  const auto seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
   std::erase_if(s_fading, [seconds](const Ref<Graphic>& handle) {
     if (!handle || handle->_faded >= 1) return true;
     auto& graphic = *handle;
@@ -96,7 +96,7 @@ float Graphic::PixelsPerUnit() const {
 void Graphic::NoteScale(float scale) {
   scale = std::max(scale, 1.0f);
   if (scale == _sharpScale) return;
-  const auto now = GameTime::RealSinceStart();
+  const auto now = GameTime::SinceStart();
   if (std::exchange(_notedScale, scale) != scale) _notedAt = now;
   if (now - _notedAt < kRest) return;
   _sharpScale = scale;

@@ -28,7 +28,7 @@ class Graphic : public UIBehaviour {
   // Multiplies the colour: controls show their state with it.
   const Color& Tint() const { return _tint; }
   void SetTint(const Color& tint) { FadeTint(tint, 0); }
-  void FadeTint(const Color& tint, float seconds);  // in real time
+  void FadeTint(const Color& tint, float seconds);
   void EndFade();
 
   bool IsPointerTarget() const { return _isPointerTarget; }

@@ -138,7 +138,7 @@ bool IsMeantForWhatHasGone(Ref<GameObject> pressed) {
   const auto now = HandlerFrom<IPointerClickHandler>(UppermostAt(last->position));
   const bool isOpposite = now && Handles<IOppositeControl>(now);
   const auto longestPause = isOpposite ? kLongestPauseInSlowOne : kLongestPauseInDoubleClick;
-  if (GameTime::RealSinceStart() - last->time > longestPause) return false;
+  if (GameTime::SinceStart() - last->time > longestPause) return false;
   if (pressed ? pressed == last->object : IsUppermost(last->object, last->place, last->position)) return false;
   const bool isItsNextState = now && !isOpposite && last->object && !last->object->IsActiveInHierarchy() &&
                               now->GetTransform()->Parent() == last->object->GetTransform()->Parent();
@@ -240,7 +240,7 @@ void PointerInput::Release(PointerButton button) {
   const auto press = std::exchange(current, {});
   Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
   if (ThePointer().isThere && IsUppermost(press.click, press.clickPlace, event.Position)) {
-    ThePointers().lastClick = Click{press.click, PlaceOf(press.click), event.Position, GameTime::RealSinceStart()};
+    ThePointers().lastClick = Click{press.click, PlaceOf(press.click), event.Position, GameTime::SinceStart()};
     Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
   }
   if (press.isDragging) {

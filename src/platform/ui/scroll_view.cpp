@@ -182,7 +182,7 @@ void ScrollView::Glide(Axis axis, float seconds) {
 
 void ScrollView::OnLateFrame() {
   if (!_content) return;
-  const auto seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
+  const auto seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
   for (const auto axis : kAxes) {
     if (!Scrolls(axis) || seconds <= 0) continue;
     // Where frames are slow, a throw may be over within one. In longer drags a finger's roll as it lifts doesn't count.

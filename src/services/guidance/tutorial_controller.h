@@ -67,7 +67,7 @@ class TutorialController final : public Object {
   Event<simulation::TutorialId> TutorialCompleted;
   Ref<TutorialStartData> CurrentTutorial;
   Ref<TutorialStepData> CurrentTutorialStep;
-  std::chrono::nanoseconds LastStepPassedSimulationTime{};  // in real time since the start
+  std::chrono::nanoseconds LastStepPassedSimulationTime{};  // since the start
 
  private:
   const std::shared_ptr<INewTutorialFacade> _facade;

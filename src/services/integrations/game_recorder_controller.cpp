@@ -62,7 +62,7 @@ void PictureSessionRecorder::SetUserIdentifier(const std::string& id) { ReplaceF
 
 Task<> PictureSessionRecorder::Record(CancellationToken token) {
   for (;;) {
-    co_await DelayRealtime(std::chrono::milliseconds(1000 / _framesPerSecond), token);
+    co_await Delay(std::chrono::milliseconds(1000 / _framesPerSecond), token);
     const auto file = _folder / Format("{0:D5}.png", _pictureCount++);
     co_await RunInBackground([file, png = Shrunk(*Screen::Capture())->ToPng()] { ReplaceFile(file, png); });
   }

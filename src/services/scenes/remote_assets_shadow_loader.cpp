@@ -88,7 +88,7 @@ Task<> RemoteAssetsShadowLoader::LoadAllRemoteAssets(CancellationToken token) {
 }
 
 Task<> RemoteAssetsShadowLoader::Load(CancellationToken token) {
-  _timeLoadStarted = GameTime::RealSinceStart();
+  _timeLoadStarted = GameTime::SinceStart();
   const auto labels = GetAssetKeysRequiredToDownload();
   s_log.Information("Start PreloadAssetsAsync {0}", Join(labels, ";"));
   co_await _assetProvider->PreloadAssetsAsync(SharedOf(this), std::move(token), labels);
@@ -116,7 +116,7 @@ void RemoteAssetsShadowLoader::RemoteAssetsDownloadingProgressTracking(const std
   const auto& status = _previousDownloadStatusReport;
   double estimate = 0;
   if (IsLoading() && status.DownloadedBytes > 0) {
-    const std::chrono::duration<double> elapsed = GameTime::RealSinceStart() - _timeLoadStarted;
+    const std::chrono::duration<double> elapsed = GameTime::SinceStart() - _timeLoadStarted;
     estimate = elapsed.count() / static_cast<double>(status.Fraction()) - elapsed.count();
   }
   _techStream->Send(RemoteAssetsDownloadingProgressTrackingMetricEvent{

@@ -66,7 +66,7 @@ Task<> Collector::Deliver() {
     if (IsCancellation(delivery.Error())) co_return;
     if (!IsError<ConnectionToServerException>(delivery.Error())) continue;
     _waiting.push_front(std::move(record));
-    co_await DelayRealtime(kRetryDelay, _end.Token());
+    co_await Delay(kRetryDelay, _end.Token());
   }
 }
 

@@ -84,8 +84,8 @@ Task<> SendLoadingOvertime(std::shared_ptr<IAnalyticTechStream> techStream, std:
   auto delay = std::max<GameTime::Duration>(15s - GameTime::SinceStart(), 0s);
   while (true) {
     co_await Delay(delay, loadingFinished);
-    techStream->Send(ClientLoadingTimeOvertimeMetricEvent{
-        std::chrono::duration<float>(GameTime::RealSinceStart()).count(), ToString(loadingStage->CurrentLoadingStage)});
+    techStream->Send(ClientLoadingTimeOvertimeMetricEvent{std::chrono::duration<float>(GameTime::SinceStart()).count(),
+                                                          ToString(loadingStage->CurrentLoadingStage)});
     delay = 10s;
   }
 }

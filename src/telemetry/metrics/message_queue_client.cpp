@@ -95,7 +95,7 @@ Task<> MessageQueueClient::Publish(std::vector<std::string> messages, Cancellati
 
   // A token that the queue has withdrawn before its time gets one replacement.
   for (int attempts = 2; attempts-- > 0;) {
-    if (GameTime::RealSinceStart() >= _accessTokenEnd) co_await RefreshAccessToken(token);
+    if (GameTime::SinceStart() >= _accessTokenEnd) co_await RefreshAccessToken(token);
     std::vector<std::string> headers = {"Content-Type: application/json", "Authorization: Bearer " + _accessToken,
                                         "Expect:"};  // or a large request waits for the server's go-ahead
     const auto response = co_await Post(_options.publishUrl, std::move(headers), body, token);
@@ -125,7 +125,7 @@ Task<> MessageQueueClient::RefreshAccessToken(CancellationToken token) {
   if (response.status != 200) throw UnsuccessfulHttpCodeException(response.status, "");
   const auto granted = ReadSecret<TokenResponse>(response.body, "access token");
   _accessToken = granted.accessToken;
-  _accessTokenEnd = GameTime::RealSinceStart() + std::chrono::seconds(granted.expiresIn) - kRefreshAhead;
+  _accessTokenEnd = GameTime::SinceStart() + std::chrono::seconds(granted.expiresIn) - kRefreshAhead;
 }
 
 }  // namespace game

@@ -48,7 +48,7 @@ class MessageQueueClient final : public Implements<IMessageQueueClient> {
   const Options _options;
   std::optional<ServiceAccount> _account;
   std::string _accessToken;
-  std::chrono::nanoseconds _accessTokenEnd{};  // in real time since the start
+  std::chrono::nanoseconds _accessTokenEnd{};  // since the start
 };
 
 }  // namespace game

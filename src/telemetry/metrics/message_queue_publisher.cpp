@@ -25,7 +25,7 @@ Task<> MessageQueuePublisher::Initialize() {
   _isInitialized = true;
   for (;;) {
     SendDataAsync().Forget();
-    co_await DelayRealtime(_flushInterval, token);
+    co_await Delay(_flushInterval, token);
   }
 }
 

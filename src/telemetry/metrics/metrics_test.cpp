@@ -54,7 +54,7 @@ class MessageQueueTest : public ::testing::Test {
   }
 
   static void Pass(std::chrono::seconds time) {
-    Finish(Start([time]() -> Task<> { co_await DelayRealtime(time); }), 100ms);
+    Finish(Start([time]() -> Task<> { co_await Delay(time); }), 100ms);
   }
 
   void ExpectDelivery() {

@@ -69,7 +69,7 @@ void FpsAnalyticTracker::Initialize(std::string spanContext) {
   _spanContext = std::move(spanContext);
   _atLeastOneFrameWasRecorded = false;
   _frames = FrameLoop::AddListener(FramePhase::Update, [this] {
-    FillBuckets(std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealFrameDuration()).count());
+    FillBuckets(std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::FrameDuration()).count());
   });
 }
 

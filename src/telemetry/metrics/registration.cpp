@@ -53,7 +53,7 @@ Task<std::string> FetchStandInKeyFile(std::string url, CancellationToken token) 
       if (response.status == 200) co_return std::move(response.body);
     } catch (const ConnectionToServerException&) {
     }
-    co_await DelayRealtime(2s, token);
+    co_await Delay(2s, token);
   }
 }
 

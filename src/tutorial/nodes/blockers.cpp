@@ -78,7 +78,7 @@ void HoldBattle(bool isHeld) {
   if (!runner || !runner->IsRunning()) return;
   using enum lockstep::DeltaTimeType;
   runner->SetDeltaTimeType(isHeld ? Manual : Real);
-  if (isHeld) runner->Advance(std::chrono::duration_cast<TimeSpan>(GameTime::RealFrameDuration()));
+  if (isHeld) runner->Advance(std::chrono::duration_cast<TimeSpan>(GameTime::FrameDuration()));
 }
 
 std::shared_ptr<IBlocker> MakeBlocker(BlockerType type) {

@@ -198,7 +198,7 @@ void TutorialStepRunner::CheckNeedEvent(NeedType type, const NeedParam* param) {
   FinishStep(step, static_cast<bool>(step->defaultNextStep), true);
   GoOnOrFinish(step);
   _events.Clear();
-  _controller->LastStepPassedSimulationTime = GameTime::RealSinceStart();
+  _controller->LastStepPassedSimulationTime = GameTime::SinceStart();
 }
 
 void TutorialStepRunner::FinishStep(Step data, bool hasNextStep, bool sendEvent) {

@@ -47,7 +47,7 @@ void DialogueWindow::ApplyData(bool isCharacterSet) {
   _name->SetText(Translate(_characterData->characterName));
   _description->SetText(_text);
   SetWaitsForClick(_waitsForClick);
-  _timeWhenCanClick = GameTime::RealNow() + _disableClickForSeconds;
+  _timeWhenCanClick = GameTime::Now() + _disableClickForSeconds;
 }
 
 // A line that asks for nothing lets presses through: what the player is to click may lie below it.
@@ -111,7 +111,7 @@ void DialogueWindow::OnHideEnd() {
 bool DialogueWindow::CanProcessClick() const {
   using enum TutorialElementAnimation::State;
   const auto state = _animation->CurrentState();
-  return GameTime::RealNow() > _timeWhenCanClick && state != Showing && state != Update;
+  return GameTime::Now() > _timeWhenCanClick && state != Showing && state != Update;
 }
 
 void DialogueWindow::OnPointerDown(PointerEvent& /*event*/) {

@@ -47,7 +47,7 @@ class DialogueWindow final : public BaseTutorialElement, public Implements<IPoin
   std::string _text;
   CharacterPose _pose{};
   float _disableClickForSeconds = 0;
-  double _timeWhenCanClick = 0;  // in real time
+  double _timeWhenCanClick = 0;
   bool _waitsForClick = false;
   bool _clicked = false;
   bool _showAfterEndingAnimation = false;

@@ -441,12 +441,12 @@ void CutOut::Visit(Fields& fields) {
 
 void TutorialInvisibleBackground::Activate(bool hideOnClick) {
   HideOnClick = hideOnClick;
-  _enableTime = GameTime::RealNow();
+  _enableTime = GameTime::Now();
   Enable();
 }
 
 void TutorialInvisibleBackground::OnPointerClick(PointerEvent& /*event*/) {
-  if (GameTime::RealNow() - _enableTime < kClickCooldown) return;
+  if (GameTime::Now() - _enableTime < kClickCooldown) return;
   ReportButtonClick(UIElementId::WidgetTutorial_InvisibleBackground);
   if (HideOnClick) Disable();
 }

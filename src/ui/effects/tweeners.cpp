@@ -50,7 +50,6 @@ UITweener& UITweener::Run(std::function<void()> callback, const Options& options
   return *this;
 }
 
-// While the game is paused, the end comes with the first frame after that.
 UITweener& UITweener::Finish(bool withCallbacks) {
   if (_chain) _chain->Finish(false);
   _loop = false;

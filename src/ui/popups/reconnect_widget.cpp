@@ -52,7 +52,7 @@ void UIReconnectButtonsHandler::OnEnable() { AllowExitLater().Forget(); }
 Task<> UIReconnectButtonsHandler::AllowExitLater() {
   constexpr std::chrono::seconds kPause{2};
   _exit->SetInteractable(false);
-  co_await DelayRealtime(kPause, DisableToken());
+  co_await Delay(kPause, DisableToken());
   _exit->SetInteractable(true);
 }
 

@@ -23,7 +23,7 @@ Task<bool> StandInAd::Play(std::string placement) {
   const auto closeKey = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([] {}, true);  // It isn't the game's now.
   bool isClosed = false;
   const auto clicks = ad->_closeButton->Clicked.Subscribe([&] { isClosed = true; });
-  for (float left = kSeconds; left > 0 && !isClosed && ad; left -= GameTime::RealDelta()) {
+  for (float left = kSeconds; left > 0 && !isClosed && ad; left -= GameTime::Delta()) {
     ad->_countdown->SetText(Format("{0}", std::ceil(left)));
     ad->_progress->SetFillAmount(1 - left / kSeconds);
     co_await NextFrame();

@@ -69,7 +69,7 @@ void PageTurner::OnEndDrag(PointerEvent&) {
 }
 
 void PageTurner::OnFrame() {
-  const float step = _isDragged ? 0 : kGlideSpeed * GameTime::RealDelta();
+  const float step = _isDragged ? 0 : kGlideSpeed * GameTime::Delta();
   _position = std::clamp(static_cast<float>(_current), _position - step, _position + step);
   PlacePages();
 }

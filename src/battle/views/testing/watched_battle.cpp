@@ -112,8 +112,7 @@ WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<
   WarmUp(options.wearsSkins);
   _runner = SessionRunner::StartGame(
       battle::EngineDB::Rules(), _inputs,
-      {.localPlayers = {PlayerRef(0)}, .mode = options.isOnline ? GameMode::Multiplayer : GameMode::Local},
-      DeltaTimeType::Scaled);
+      {.localPlayers = {PlayerRef(0)}, .mode = options.isOnline ? GameMode::Multiplayer : GameMode::Local});
 }
 
 WatchedBattle::~WatchedBattle() {

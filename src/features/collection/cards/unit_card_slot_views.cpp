@@ -186,13 +186,13 @@ void SelectedUnitCardSlotStateViewBase::SetActiveInternal(bool isActive) {
   if (!isActive) return GetTransform()->SetLocalScale({_initialScale, _initialScale, _initialScale});
   Refresh();
   _scaleTweener = ScaleTo(GetTransform(), _targetScale, _animationTime);
-  _selectedAt = GameTime::RealNow();
+  _selectedAt = GameTime::Now();
 }
 
 // The second tap of a double tap doesn't let go of the card again: its buttons would only flash up.
 void SelectedUnitCardSlotStateViewBase::OnClick() {
   constexpr float kDoubleTapSeconds = 0.35f;
-  if (GameTime::RealNow() - _selectedAt > kDoubleTapSeconds) UIService::RaiseNew<ICardSlotHandler::DeselectedEvent>();
+  if (GameTime::Now() - _selectedAt > kDoubleTapSeconds) UIService::RaiseNew<ICardSlotHandler::DeselectedEvent>();
 }
 
 void SelectedUnitCardSlotStateView::Visit(Fields& fields) {

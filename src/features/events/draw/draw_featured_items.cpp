@@ -59,14 +59,14 @@ Task<> DrawFeaturedItemsCacheUpdateController::AfterMidnightUpdate(CancellationT
     DateTime target = std::chrono::floor<std::chrono::days>(now) + DelayAfterMidnightMinutes;
     if (now >= target) target += std::chrono::days(1);
     for (auto rest = target - now; rest > TimeSpan::zero(); rest = target - _timeService->GetCurrentUtcTime())
-      co_await DelayRealtime(std::min<GameTime::Duration>(rest, RefreshAfterEvery), token);
+      co_await Delay(std::min<GameTime::Duration>(rest, RefreshAfterEvery), token);
     co_await Update(token);
   }
 }
 
 Task<> DrawFeaturedItemsCacheUpdateController::DelayedUpdate(CancellationToken token) {
   while (!token.IsCancelled()) {
-    co_await DelayRealtime(RefreshAfterEvery, token);
+    co_await Delay(RefreshAfterEvery, token);
     co_await Update(token);
   }
 }

@@ -221,14 +221,14 @@ TimeSpan LeaderboardStatusChecker::GetRemainingTime() const {
   const auto config = _getConfig();
   if (!config || !config->leaderboardSettings) return TimeSpan::zero();
   const auto next = _lastRefresh + config->leaderboardSettings->refreshRateSec;
-  return std::chrono::duration_cast<TimeSpan>(std::chrono::duration<double>(next - GameTime::RealNow()));
+  return std::chrono::duration_cast<TimeSpan>(std::chrono::duration<double>(next - GameTime::Now()));
 }
 
 Task<> LeaderboardStatusChecker::UpdateAllLeaderboardStatuses(CancellationToken token) {
   co_await UpdateFromServer();
   if (token.IsCancelled()) co_return;
   OnUpdated.Raise();
-  _lastRefresh = GameTime::RealNow();
+  _lastRefresh = GameTime::Now();
 }
 
 Task<> LeaderboardStatusChecker::UpdateFromServer() {

@@ -130,7 +130,7 @@ class LeaderboardStatusChecker final : public Object {
   const std::shared_ptr<LeaderboardsFeature> _feature;
   const std::shared_ptr<LeaderboardStatusStorage> _storage;
   const LeaderboardConfigFacade _configs;
-  double _lastRefresh = 0;  // in seconds of real time since the client has started
+  double _lastRefresh = 0;  // in seconds since the client has started
 };
 
 // The line that the player's place has crossed in the event's leaderboard; 0 for none.

@@ -20,17 +20,16 @@ constexpr float kTremble = 0.01f;  // of the screen's height: a hand that holds 
 
 }  // namespace
 
-MenuAtRest::MenuAtRest() : _place(Mouse::Position()), _lastMove(GameTime::RealNow()) {}
+MenuAtRest::MenuAtRest() : _place(Mouse::Position()), _lastMove(GameTime::Now()) {}
 
 bool MenuAtRest::operator()() {
   const auto place = Mouse::Position();
   const bool hasMoved = Distance(place, _place) > kTremble * Screen::Size().y;
   if (hasMoved) _place = place;
-  if (hasMoved || !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary))
-    _lastMove = GameTime::RealNow();
+  if (hasMoved || !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary)) _lastMove = GameTime::Now();
   // Friends, profiles and questions lie above the menu without a state of their own.
   const auto top = UIService::TryGetTopWindow();
-  return GameTime::RealNow() - _lastMove > kRest && !UIService::IsBusy() && top && top->As<MetaMainUIWindow>();
+  return GameTime::Now() - _lastMove > kRest && !UIService::IsBusy() && top && top->As<MetaMainUIWindow>();
 }
 
 bool TutorialAllowsPopups() {

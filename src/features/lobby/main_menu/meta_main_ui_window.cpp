@@ -78,7 +78,7 @@ void MetaMainUIWindow::OnAwake() {
 
 template <class... Arguments>
 void MetaMainUIWindow::Pass(const Event<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
-  const auto now = GameTime::RealSinceStart();
+  const auto now = GameTime::SinceStart();
   const auto last = std::exchange(_lastClick, now);
   if (event.HasHandlers()) return event.Raise(arguments...);
   if (now - last < kDoubleClick) return;
@@ -89,7 +89,7 @@ void MetaMainUIWindow::Pass(const Event<Arguments...>& event, std::type_identity
 
 void MetaMainUIWindow::RepeatMissedClick() {
   const auto click = std::exchange(_missedClick, nullptr);
-  if (click && GameTime::RealSinceStart() - _lastClick < kLongestWait) click();
+  if (click && GameTime::SinceStart() - _lastClick < kLongestWait) click();
 }
 
 void MetaMainUIWindow::Initialize(std::shared_ptr<IAssetProvider> assetProvider,

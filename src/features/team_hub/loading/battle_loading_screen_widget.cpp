@@ -188,8 +188,8 @@ Task<> BattleLoadingScreenWidget::ShowOpponents(std::string mapName, battle::Bat
   const bool is2X2 = battle::BattleModeExtension::Is2X2(battleMode);
   co_await ShowMap(look, is2X2, players.at(static_cast<std::size_t>(localPlayerIndex))->teamIdx > 1);
   const auto setup = _stageView_Opponents->Setup(battleMode, players, localPlayerIndex);
-  const auto latest = GameTime::RealSinceStart() + kLongestWait;
-  co_await WaitUntil([&] { return setup.IsDone() || GameTime::RealSinceStart() >= latest; });
+  const auto latest = GameTime::SinceStart() + kLongestWait;
+  co_await WaitUntil([&] { return setup.IsDone() || GameTime::SinceStart() >= latest; });
   if (setup.IsDone()) co_await setup;
   ShowMapName(look, is2X2);
   SwitchStage(_stageView_Opponents, _switchDuration);
@@ -228,7 +228,7 @@ Task<> BattleLoadingScreenWidget::ShowMapTutorial(double timeBeforeVersusScreen,
   const auto disabled = DisableToken();
   _hasFinishedTutorial = false;
   const auto begin = timeBeforeVersusScreen + static_cast<float>(_mapTutorialDelay) / 1000;
-  co_await WaitUntil([begin] { return GameTime::RealNow() >= begin; }, token);
+  co_await WaitUntil([begin] { return GameTime::Now() >= begin; }, token);
 
   TooltipExtensions::HideTooltips();
   _mapView->AnimateHideName(_switchDuration);
