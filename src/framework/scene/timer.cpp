@@ -11,8 +11,6 @@ GameTime::Duration FromSeconds(float seconds) {
 
 }  // namespace
 
-float FrameSeconds() { return std::chrono::duration<float>(GameTime::FrameDuration()).count(); }
-
 Timer::Timer(float seconds) : _period(FromSeconds(seconds)), _end(GameTime::SinceStart() + _period) {}
 
 void Timer::SetSecondsForCycle(float seconds) { _end = GameTime::SinceStart() + FromSeconds(seconds); }

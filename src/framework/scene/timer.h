@@ -5,9 +5,6 @@
 
 namespace game {
 
-// How long the last frame took.
-float FrameSeconds();
-
 class Timer {
  public:
   explicit Timer(float seconds);

@@ -52,9 +52,7 @@ ServiceManager::ServiceManager(std::shared_ptr<IRpcClient> client, std::shared_p
   _client->OnLoginAccepted.Subscribe(this, &ServiceManager::OnLogin);
   _client->OnAuthenticationSuccess.Subscribe(this, &ServiceManager::OnAuthenticate);
   Application::Quits().Subscribe(this, &ServiceManager::Dispose);
-  _updates = FrameLoop::AddListener(FramePhase::Update, [client = _client] {
-    client->Update(std::chrono::duration<float>(GameTime::FrameDuration()).count());
-  });
+  _updates = FrameLoop::AddListener(FramePhase::Update, [client = _client] { client->Update(GameTime::Delta()); });
 }
 
 ServiceManager::~ServiceManager() = default;

@@ -1,7 +1,6 @@
 #include "platform/animation/tween.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <type_traits>
 #include <vector>
@@ -151,7 +150,7 @@ void Step(TweenState& tween, float seconds) {
 }
 
 void StepAll() {
-  const auto seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
+  const auto seconds = GameTime::Delta();
   auto& running = Running();
   const auto count = running.size();  // tweens that are added meanwhile begin in the next frame
   for (std::size_t i = 0; i < count; ++i) Step(*std::shared_ptr(running[i]), seconds);

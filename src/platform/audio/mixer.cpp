@@ -1,7 +1,6 @@
 #include "platform/audio/mixer.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <map>
 #include <random>
@@ -166,7 +165,7 @@ void Hush(MixerState& mixer, float seconds) {
 
 void Update() {
   auto& mixer = TheMixer();
-  const float seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
+  const float seconds = GameTime::Delta();
   mixer.now += seconds;
   Hush(mixer, seconds);
   if (mixer.output) PlayVoices(mixer);

@@ -63,7 +63,7 @@ void Graphic::EndFade() {
 }
 
 void Graphic::StepFades() {
-  const auto seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
+  const auto seconds = GameTime::Delta();
   std::erase_if(s_fading, [seconds](const Ref<Graphic>& handle) {
     if (!handle || handle->_faded >= 1) return true;
     auto& graphic = *handle;

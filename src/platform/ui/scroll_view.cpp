@@ -1,7 +1,6 @@
 #include "platform/ui/scroll_view.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -182,7 +181,7 @@ void ScrollView::Glide(Axis axis, float seconds) {
 
 void ScrollView::OnLateFrame() {
   if (!_content) return;
-  const auto seconds = std::chrono::duration<float>(GameTime::FrameDuration()).count();
+  const auto seconds = GameTime::Delta();
   for (const auto axis : kAxes) {
     if (!Scrolls(axis) || seconds <= 0) continue;
     // Where frames are slow, a throw may be over within one. In longer drags a finger's roll as it lifts doesn't count.

@@ -35,7 +35,7 @@ void BattleMusicPlayer::Tick() {
   if (!_enabled || !_fightCooldown) return;
   if (*_fightCooldown >= 0) {
     ChangeParameter(kFight, {}).Forget();
-    *_fightCooldown -= std::chrono::duration<float>(GameTime::FrameDuration()).count();
+    *_fightCooldown -= GameTime::Delta();
   } else {
     _fightCooldown.reset();
     ChangeParameter(kStandstill, {}).Forget();

@@ -72,7 +72,7 @@ Task<> MusicPlayer::CrossFadeWithTimelineSave(Sound, AudioParamPtr, Cancellation
 
 float MusicPlayer::FadeStep() const {
   const float seconds = _musicConfig->MusicCrossFade();
-  return seconds > 0 ? std::chrono::duration<float>(GameTime::FrameDuration()).count() / seconds : 1;
+  return seconds > 0 ? GameTime::Delta() / seconds : 1;
 }
 
 Task<> MusicPlayer::FadeIn(Sound music, CancellationToken token) {

@@ -1,12 +1,12 @@
 #include "ui/effects/animator_behaviours.h"
 
-#include "framework/scene/timer.h"
 #include "platform/core/random.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 
 void NotificationShowStateBehaviour::OnStateUpdate(Animator& animator) {
-  _currentTime += FrameSeconds();
+  _currentTime += GameTime::Delta();
   if (_currentTime >= _hidingTime) animator.Play(_hideState);
 }
 

@@ -4,7 +4,6 @@
 #include <array>
 #include <utility>
 
-#include "framework/scene/timer.h"
 #include "platform/animation/tween.h"
 #include "platform/core/random.h"
 #include "platform/tasks/frame_loop.h"
@@ -87,7 +86,7 @@ Task<> DeliverableResource::Fly(int delayMilliseconds, CancellationToken token) 
       .SetTag(transform)
       .BindTo(transform);
   for (float timer = 0; timer < _fadeTime && _image;) {
-    timer += FrameSeconds();
+    timer += GameTime::Delta();
     _image->SetAlpha(std::min(timer / _fadeTime, 1.0f));
     co_await NextFrame(token);
   }

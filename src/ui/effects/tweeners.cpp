@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "framework/scene/timer.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/errors.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -66,7 +66,7 @@ UITweener& UITweener::Kill(bool withCallbacks) {
 
 void UITweener::Tick(bool withCallbacks) {
   if (!_runningWithUpdate) return;
-  _time += FrameSeconds() * _animationTimeScale;
+  _time += GameTime::Delta() * _animationTimeScale;
   const auto whole = AnimationTime();
   if (_loop && _time >= whole) _time -= whole;
   if (_time <= whole) return SetValue(ValueNow());

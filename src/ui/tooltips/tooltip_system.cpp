@@ -7,11 +7,11 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
-#include "framework/scene/timer.h"
 #include "framework/services/platform_utils.h"
 #include "framework/utils/display_text.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
 #include "platform/ui/screen.h"
 #include "ui/input/ui_input_actions.h"
@@ -39,7 +39,7 @@ Task<bool> TooltipViewBase::ShowAnimated(CancellationToken token, Vector3 positi
     if (!group || show != _shows) co_return false;
     if (token.IsCancelled()) break;  // also in the last frame, or it would stay beside the next one
     if (group->Alpha() >= 1) co_return true;
-    group->SetAlpha(std::min(group->Alpha() + _alphaSpeed * FrameSeconds(), 1.0f));
+    group->SetAlpha(std::min(group->Alpha() + _alphaSpeed * GameTime::Delta(), 1.0f));
   }
   Hide();
   co_return false;
@@ -141,7 +141,7 @@ void TooltipSystem::OnWake() {
   Scenes::Keep(this);
 }
 
-void TooltipSystem::OnFrame() { _delayedActivator.Tick(FrameSeconds()); }
+void TooltipSystem::OnFrame() { _delayedActivator.Tick(GameTime::Delta()); }
 
 void TooltipSystem::OnLateFrame() {
   for (const auto& [type, presenter] : _presenters)

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "framework/scene/timer.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -33,7 +33,7 @@ void PrintingText::ShowFullText() {
 
 void PrintingText::OnFrame() {
   if (_currentIndex == _fullText.size()) return;
-  _currentTime += FrameSeconds();
+  _currentTime += GameTime::Delta();
   for (; _currentTime > _dtForSymbol && _currentIndex < _fullText.size(); _currentTime -= _dtForSymbol) Step();
   _textComponent->SetText(_fullText.substr(0, _currentIndex));
 }

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "framework/locators/battle_services.h"
-#include "framework/scene/timer.h"
 #include "platform/scene/game_object.h"
+#include "platform/tasks/frame_loop.h"
 #include "ui/widgets/button_sound.h"
 #include "ui/widgets/inputs_blocker.h"
 
@@ -45,7 +45,7 @@ void UIHoldButton::ResetClickProgress() {
 
 void UIHoldButton::OnLateFrame() {
   if (!_clickStarted) return;
-  _clickTime += FrameSeconds();
+  _clickTime += GameTime::Delta();
   if (_clickTime >= _clickSeconds) {
     OnHoldTimeOver.Raise();
     ResetClickProgress();
@@ -82,7 +82,7 @@ void TapHoldTrigger::OnFrame() {
   if (_holdTimer == kNotBegun) {
     _holdTimer = _holdTimeMin;
   } else if (_holdTimer > 0) {
-    _holdTimer -= FrameSeconds();
+    _holdTimer -= GameTime::Delta();
     if (_interactable && IsHoldAllowed()) OnHolding.Raise(1 - _holdTimer / _holdTimeMin);
   } else if (std::exchange(_isHeld, HoldState::PressedLong) == HoldState::PressedShort) {
     if (!_interactable || !IsHoldAllowed()) return;

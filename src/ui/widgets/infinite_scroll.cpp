@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "framework/scene/scene_extensions.h"
-#include "framework/scene/timer.h"
 #include "framework/ui/tween_extensions.h"
 #include "platform/logging/console.h"
 #include "platform/tasks/frame_loop.h"
@@ -285,7 +284,7 @@ Task<> UIUtils::ScrollToRoutine(int index, Ref<ScrollView> scrollView, Ref<Infin
   for (float elapsed = 0; elapsed <= duration;) {
     co_await NextFrame(token);
     if (!content) co_return;
-    elapsed += FrameSeconds();
+    elapsed += GameTime::Delta();
     const auto part = elapsed < duration ? elapsed / duration : 1;
     content->SetAnchoredPosition(Lerp(from, target, part * part * (3 - 2 * part)));
   }

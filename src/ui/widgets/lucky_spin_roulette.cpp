@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
-#include "framework/scene/timer.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game::detail {
 namespace {
@@ -66,7 +66,7 @@ void Roulette::GoToFinishIteration() {
 
 void Roulette::OnLateFrame() {
   if (!_isRunning) return;
-  const auto seconds = FrameSeconds();
+  const auto seconds = GameTime::Delta();
   if (IsFinishing()) Approach(seconds);
   for (std::size_t i = 0; i < _rects.size(); ++i) Step(i, seconds);
   if (!IsFinishing() || std::abs(_rects[static_cast<std::size_t>(_targetIdx)]->AnchoredPosition().x) > _stopEpsilon)

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
-#include "framework/scene/timer.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -56,7 +56,7 @@ void ProgressBar::OnFrame() {
     _isAnimating = false;
     return TakeCallback();
   }
-  const auto step = _speed * FrameSeconds();
+  const auto step = _speed * GameTime::Delta();
   _currentValue += std::clamp(_needValue - _currentValue, -step, step);
   Display(_currentValue);
 }

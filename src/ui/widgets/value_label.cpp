@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
-#include "framework/scene/timer.h"
 #include "framework/utils/display_text.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 
@@ -27,9 +27,9 @@ void ValueLabel::DisplayAnimated(int from, int to, float duration, float delay, 
 
 Task<> ValueLabel::Count(int from, int to, float duration, float delay, std::function<void()> callback) {
   const auto token = _count.Token();
-  for (float elapsed = 0; elapsed < delay; elapsed += FrameSeconds()) co_await NextFrame(token);
+  for (float elapsed = 0; elapsed < delay; elapsed += GameTime::Delta()) co_await NextFrame(token);
   for (float elapsed = 0; elapsed < duration;) {
-    elapsed += FrameSeconds();
+    elapsed += GameTime::Delta();
     const double part = std::clamp(_curve.Evaluate(elapsed / duration), 0.0f, 1.0f);
     SetText(static_cast<int>(std::nearbyint(std::lerp(from, to, part))));
     co_await NextFrame(token);
