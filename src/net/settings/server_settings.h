@@ -67,7 +67,6 @@ class ServerSettings {
   const ConnectionSettings& Connection() const { return _connection; }
   void SetConnection(ConnectionSettings connection) { _connection = connection; }
   bool UseGrpc() const { return _connection.useGrpc; }
-  void SetUseGrpc(bool useGrpc) { _connection.useGrpc = useGrpc; }
 
   std::string CustomProxyUrl;  // for the websocket; blank for none
 

@@ -308,12 +308,8 @@ Tween& Tween::OnKill(Callback callback) {
 }
 
 bool Tween::IsActive() const { return _state && !_state->IsKilled(); }
-bool Tween::IsPlaying() const { return IsActive() && _state->isPlaying; }
 float Tween::Duration() const { return _state ? _state->duration : 0; }
 
-void Tween::Play() {
-  if (_state) _state->isPlaying = true;
-}
 void Tween::Pause() {
   if (_state) _state->isPlaying = false;
 }

@@ -53,10 +53,8 @@ class Tween {
   Tween& OnComplete(Callback callback);
   Tween& OnKill(Callback callback);  // however it ends
 
-  bool IsActive() const;  // not killed yet
-  bool IsPlaying() const;
+  bool IsActive() const;   // not killed yet
   float Duration() const;  // of one loop
-  void Play();
   void Pause();
   void Restart();  // from the beginning, its delay included
   void Complete();

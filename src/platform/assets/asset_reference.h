@@ -35,7 +35,6 @@ class AssetReference {
     if (!_loaded || _loaded.Status() == TaskStatus::Failed) _loaded = Assets::Load<T>(_address);
     return _loaded;
   }
-  const AssetHandle<T>& Loaded() const { return _loaded; }  // empty before Load
   void Release() { _loaded.Release(); }
 
   Task<Ref<T>> Instantiate(Ref<Transform> parent = {}) const { return Assets::Instantiate<T>(_address, parent); }

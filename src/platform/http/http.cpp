@@ -170,7 +170,7 @@ class TransferThread {
 }  // namespace
 
 ConnectionToServerException::ConnectionToServerException(HttpFailure outcome, const std::string& reason)
-    : Exception(ToString(outcome), std::make_exception_ptr(Exception(reason))), _outcome(outcome) {}
+    : Exception(ToString(outcome), std::make_exception_ptr(Exception(reason))) {}
 
 Task<HttpResponse> SendHttp(HttpRequest request, CancellationToken token) {
   static TransferThread s_transfers;

@@ -39,10 +39,6 @@ enum class HttpFailure : std::uint8_t {
 class ConnectionToServerException : public Exception {
  public:
   ConnectionToServerException(HttpFailure outcome, const std::string& reason);
-  HttpFailure Outcome() const { return _outcome; }
-
- private:
-  HttpFailure _outcome;
 };
 
 // The answer, whatever its status. All exchanges run on one thread of their own; cancelling ends one at once.

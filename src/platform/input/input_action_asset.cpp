@@ -97,14 +97,6 @@ InputAction* InputActionAsset::FindAction(std::string_view name) const {
   return found == _actions.end() ? nullptr : *found;
 }
 
-void InputActionAsset::Enable() {
-  for (auto* const map : _maps) map->Enable();
-}
-
-void InputActionAsset::Disable() {
-  for (auto* const map : _maps) map->Disable();
-}
-
 std::string InputActionAsset::SaveBindingOverridesAsJson() const {
   SavedOverrides saved;
   ForEachBinding(_maps, [&](const InputActionMap& map, const InputAction& action, std::size_t index) {

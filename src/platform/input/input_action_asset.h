@@ -44,12 +44,8 @@ class InputActionMap {
 // being typed (but for Escape) or a key is being captured for a binding.
 class InputActionAsset : public virtual Object {
  public:
-  const std::vector<InputActionMap*>& Maps() const { return _maps; }
   const std::vector<InputAction*>& Actions() const { return _actions; }  // map by map
   InputAction* FindAction(std::string_view name) const;                  // null when there is none
-
-  void Enable();
-  void Disable();
 
   std::string SaveBindingOverridesAsJson() const;
   // Replaces all overrides; those of bindings that only another version has are kept for the next save. Raises a

@@ -51,7 +51,7 @@ class InputActionTest : public testing::Test {
       _subscriptions.push_back(action->Performed.Subscribe([=, this] { _log.push_back("+" + action->Name()); }));
       _subscriptions.push_back(action->Canceled.Subscribe([=, this] { _log.push_back("-" + action->Name()); }));
     }
-    _actions->Enable();
+    _map.Enable();
   }
 
   std::vector<std::string> Heard() { return std::exchange(_log, {}); }

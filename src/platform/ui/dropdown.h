@@ -14,7 +14,6 @@ class Dropdown final : public Selectable, public Implements<IPointerClickHandler
   Event<int> ValueChanged;
   Event<bool> Toggled;  // with whether the list is open now
 
-  const std::vector<std::string>& Options() const { return _options; }
   void SetOptions(std::vector<std::string> options);
   int Value() const { return _value; }  // the position of what is chosen
   void SetValue(int value);

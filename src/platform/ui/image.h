@@ -30,7 +30,6 @@ class Image : public Graphic {
   bool IsDue(int turn) const { return turn == _spriteTurn; }
   const std::optional<Box>& GetBox() const { return _box; }
   bool HasLook() const { return _sprite || _box; }
-  ImageType Type() const { return _type; }
   void SetType(ImageType type);
   bool PreservesAspect() const { return _preservesAspect; }
 

@@ -29,13 +29,6 @@ void Toggle::Visit(Fields& fields) {
   fields("group", _group, "");
 }
 
-void Toggle::SetGroup(Ref<ToggleGroup> group) {
-  const bool isOn = IsActiveAndEnabled();
-  if (isOn && _group) std::erase(_group->_toggles, Ref(this));
-  _group = group;
-  if (isOn && _group) _group->_toggles.emplace_back(this);
-}
-
 void Toggle::Set(bool isOn, bool isSilent) {
   if (isOn == _isOn) return;
   const bool isGrouped = _group && _group->IsActiveAndEnabled() && IsActiveAndEnabled();

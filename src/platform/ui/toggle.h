@@ -37,7 +37,6 @@ class Toggle final : public Selectable, public Implements<IPointerClickHandler> 
   void SetOn(bool isOn) { Set(isOn, false); }
   void SetOnSilently(bool isOn) { Set(isOn, true); }
   Ref<ToggleGroup> Group() const { return _group; }
-  void SetGroup(Ref<ToggleGroup> group);
   void SetMark(Ref<Graphic> mark);  // seen while it is on
 
   void OnPointerClick(PointerEvent& event) override;

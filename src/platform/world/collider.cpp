@@ -32,15 +32,6 @@ void Collider::OnDisable() {
   s_colliders.pop_back();
 }
 
-Bounds BoxCollider::WorldBounds() const {
-  const auto& place = GetTransform()->LocalToWorld();
-  const auto reach = [&](int axis, float size) {
-    const auto half = place.Column(axis) * (size / 2);
-    return Vector3{std::abs(half.x), std::abs(half.y), std::abs(half.z)};
-  };
-  return {place.TransformPoint(Center), reach(0, Size.x) + reach(1, Size.y) + reach(2, Size.z)};
-}
-
 void BoxCollider::Visit(Fields& fields) {
   Collider::Visit(fields);
   fields("size", Size);
@@ -71,22 +62,19 @@ std::optional<Collider::Entry> BoxCollider::Enter(const Ray& ray) const {
   return Entry{entry.distance, Normalized(place.TransformVector(entry.normal))};
 }
 
-Bounds SphereCollider::WorldBounds() const {
-  const auto transform = GetTransform();
-  const auto scale = transform->LossyScale();
-  return {transform->TransformPoint(Center), kVectorOne * (Radius * std::max({scale.x, scale.y, scale.z}))};
-}
-
 void SphereCollider::Visit(Fields& fields) {
   Collider::Visit(fields);
   fields("radius", Radius);
 }
 
 std::optional<Collider::Entry> SphereCollider::Enter(const Ray& ray) const {
-  const auto [center, extents] = WorldBounds();
+  const auto transform = GetTransform();
+  const auto scale = transform->LossyScale();
+  const auto radius = Radius * std::max({scale.x, scale.y, scale.z});
+  const auto center = transform->TransformPoint(Center);
   const auto nearest = Dot(center - ray.origin, ray.direction);
   const auto miss = center - ray.GetPoint(nearest);
-  const auto depthSquared = extents.x * extents.x - Dot(miss, miss);
+  const auto depthSquared = radius * radius - Dot(miss, miss);
   if (depthSquared < 0) return std::nullopt;
   const auto distance = nearest - std::sqrt(depthSquared);
   if (distance < 0) return std::nullopt;

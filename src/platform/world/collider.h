@@ -17,7 +17,6 @@ class Collider : public Component {
  public:
   Vector3 Center;
 
-  virtual Bounds WorldBounds() const = 0;
   void Visit(Fields& fields) override;
 
  protected:
@@ -40,7 +39,6 @@ class BoxCollider final : public Collider {
  public:
   Vector3 Size{1, 1, 1};
 
-  Bounds WorldBounds() const override;
   void Visit(Fields& fields) override;
 
  private:
@@ -51,7 +49,6 @@ class SphereCollider final : public Collider {
  public:
   float Radius = 0.5f;
 
-  Bounds WorldBounds() const override;
   void Visit(Fields& fields) override;
 
  private:

@@ -32,8 +32,6 @@ Ref<Transform> Model::FindPart(std::string_view name) const {
   return {};
 }
 
-Bounds Model::LocalBounds() const { return _name.empty() ? Bounds() : Models::Shape(_name).bounds; }
-
 void Model::SetTeamColor(const Color& color) {
   static const PropertyId kColor("_Color");
   SetProperty(kColor, color);

@@ -28,7 +28,6 @@ class Model final : public Component {
 
   Ref<Transform> FindPart(std::string_view name) const;  // null when the model has no such part
   std::span<const Ref<MeshRenderer>> Renderers() const { return _renderers; }
-  Bounds LocalBounds() const;  // of the model at rest
 
   // These write the property blocks of all parts.
   void SetTeamColor(const Color& color);

@@ -135,9 +135,7 @@ class ParticleSystem final : public Component {
   void Restart();
 
   bool IsPlaying() const { return _state == State::Playing; }
-  bool IsPaused() const { return _isPaused; }
   float Time() const { return _time; }
-  void SetTime(float time) { _time = time; }
   std::span<Particle> Particles() { return _particles; }
 
   void Visit(Fields& fields) override;

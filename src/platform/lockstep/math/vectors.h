@@ -74,7 +74,6 @@ constexpr FP SquaredDistance(FPVector3 a, FPVector3 b) { return (a - b).SquaredL
 inline FP Distance(FPVector2 a, FPVector2 b) { return (a - b).Length(); }
 inline FP Distance(FPVector3 a, FPVector3 b) { return (a - b).Length(); }
 
-constexpr FPVector2 Lerp(FPVector2 from, FPVector2 to, FP position) { return from + (to - from) * Clamp01(position); }
 constexpr FPVector3 Lerp(FPVector3 from, FPVector3 to, FP position) { return from + (to - from) * Clamp01(position); }
 
 // From 0 to 180 degrees; 0 where one of them has no length.
