@@ -40,8 +40,8 @@ void SubscriptionObserver::CheckAndUpdateValues(const protomodel::player::Profil
   _isActive = isActive;
   _subscriptionEndTime = endTime;
   if (hasFlipped || hasMoved) {
-    std::exchange(_monitor, {}).Cancel();
-    if (isActive) MonitorActiveStatus(_monitor.Token()).Forget();
+    _monitor.Cancel();
+    if (isActive) MonitorActiveStatus(_monitor.Begin()).Forget();
   }
   if (hasFlipped) UIService::RaiseNew<SubscriptionStatusChanged>([&](auto& event) { event.Status = isActive; });
   if (!isActive && (hasFlipped || !hasMoved)) SetName("");

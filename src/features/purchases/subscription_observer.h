@@ -5,6 +5,7 @@
 
 #include "meta/events/meta_events.h"
 #include "platform/core/cancellation.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "ui/windows/ui_events.h"
 
@@ -30,7 +31,7 @@ class SubscriptionObserver final : public Object {
 
   bool _isActive = false;
   std::int64_t _subscriptionEndTime = -1;
-  CancellationTokenSource _monitor;
+  LatestLoad _monitor;
 };
 
 }  // namespace game::purchases

@@ -38,7 +38,7 @@ void PopupTweenAnimation::Take(const Pose& pose) const {
 
 Task<> PopupTweenAnimation::Play(bool isShown, bool immediately) {
   _running.Kill();
-  const int turn = ++_turn;
+  const auto turn = _turn.Begin();
   const auto pose = PoseOf(isShown);
   if (immediately) {
     Take(pose);
@@ -50,7 +50,7 @@ Task<> PopupTweenAnimation::Play(bool isShown, bool immediately) {
                    .Join(ScaleTo(_target, pose.scale, seconds).SetEase(isShown ? Ease::OutBack : Ease::OutQuad));
     co_await AsTask(_running, DestroyToken());
     co_await NextFrame(DestroyToken());
-    if (turn != _turn) throw OperationCancelledException();
+    turn.ThrowIfCancelled();
   }
   (isShown ? onShown : onHidden).Raise();
 }

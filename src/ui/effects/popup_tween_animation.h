@@ -7,6 +7,7 @@
 #include "platform/animation/animator.h"
 #include "platform/animation/tween.h"
 #include "platform/core/event.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
@@ -49,7 +50,7 @@ class PopupTweenAnimation final : public Component {
   float _showTime = 0.3f;  // seconds
   float _hideTime = 0.15f;
   Tween _running;
-  int _turn = 0;  // counts shows and hides
+  LatestLoad _turn;  // of shows and hides
 };
 
 // Lets the elements of a screen appear one after another.

@@ -185,9 +185,7 @@ Task<bool> TooltipSystem::Show(TooltipRequest request) {
 }
 
 Task<bool> TooltipSystem::ShowNow(std::shared_ptr<ITooltipPresenter> presenter, TooltipRequest request) {
-  _latestShow.Cancel();
-  _latestShow = {};
-  const auto token = _latestShow.Token();
+  const auto token = _latestShow.Begin();
   // What the next touch closes, the close key closes too, also while it still fades in. It leaves the window below
   // alone.
   _closeKey.End();

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/pointer.h"
 #include "ui/tooltips/tooltips.h"
@@ -189,7 +190,7 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
 
   std::shared_ptr<TooltipModelKeeper> _keeper;
   std::vector<std::pair<Type, std::shared_ptr<ITooltipPresenter>>> _presenters;  // in the order of the settings
-  CancellationTokenSource _latestShow;
+  LatestLoad _latestShow;
   TooltipDelayedActivator _delayedActivator;
   Subscription _closeKey;  // while a tooltip waits for its touch
   Event<> _hidden;

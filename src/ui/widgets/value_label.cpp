@@ -20,13 +20,11 @@ void ValueLabel::SetText(const std::string& text) {
 }
 
 void ValueLabel::DisplayAnimated(int from, int to, float duration, float delay, std::function<void()> callback) {
-  Break();
-  _count = {};
   Count(from, to, duration, delay, std::move(callback)).Forget();
 }
 
 Task<> ValueLabel::Count(int from, int to, float duration, float delay, std::function<void()> callback) {
-  const auto token = _count.Token();
+  const auto token = _count.Begin();
   for (float elapsed = 0; elapsed < delay; elapsed += GameTime::Delta()) co_await NextFrame(token);
   for (float elapsed = 0; elapsed < duration;) {
     elapsed += GameTime::Delta();

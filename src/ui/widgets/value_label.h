@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/animation/curve.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "platform/ui/label.h"
 
@@ -35,7 +36,7 @@ class ValueLabel final : public Component {
 
   Ref<Label> _label;
   AnimationCurve _curve{{{0, 0, 2, 2}, {1, 1}}};  // eases out unless the template has another
-  CancellationTokenSource _count;
+  LatestLoad _count;
 };
 
 }  // namespace game

@@ -49,9 +49,7 @@ Task<> UIFadeScreen::Hide() {
 // The opposite fade may have begun without having changed anything yet. It would go on.
 Task<> UIFadeScreen::Fade(float alpha, float fullDuration) {
   if (std::exchange(_target, alpha) == alpha && _canvasGroup->Alpha() == alpha) co_return;
-  _running.Cancel();
-  _running = CancellationTokenSource(DestroyToken());
-  const auto token = _running.Token();
+  const auto token = _running.Begin(DestroyToken());
   co_await NextFrame(token);
   _canvasGroup->SetBlocksPointers(true);
   const auto way = std::abs(alpha - _canvasGroup->Alpha());

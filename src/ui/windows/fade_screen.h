@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/core/subscription.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/tasks/task.h"
 #include "platform/ui/canvas.h"
 
@@ -37,7 +38,7 @@ class UIFadeScreen final : public UIBehaviour, public Implements<IFadeScreen> {
   float _inDuration = 0.25f;  // seconds for the whole way
   float _outDuration = 0.25f;
   float _target = 0;  // the opacity that the last fade leads to
-  CancellationTokenSource _running;
+  LatestLoad _running;
   Ref<CanvasGroup> _canvasGroup;
 };
 

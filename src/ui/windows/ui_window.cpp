@@ -70,24 +70,24 @@ void UIWindow::RunClose() {
 }
 
 Task<> UIWindow::Show(bool isAnimated) {
-  const auto turn = ++_turn;
+  const auto turn = _turn.Begin();
   if (_animation) {
     co_await _animation->PlayShowAnimation(isAnimated);
   } else {
     co_await RunBeforeShow();
-    if (turn != _turn) co_return;
+    if (turn.IsCancelled()) co_return;
     _canvas->SetEnabled(true);
     GetGameObject()->SetActive(true);
     co_await RunShow();
   }
-  if (turn == _turn) _shown = true;
+  if (!turn.IsCancelled()) _shown = true;
 }
 
 Task<> UIWindow::Hide(bool isAnimated) {
-  const auto turn = ++_turn;
+  const auto turn = _turn.Begin();
   if (_animation) {
     co_await _animation->PlayHideAnimation(isAnimated);
-    if (turn == _turn) _shown = false;
+    if (!turn.IsCancelled()) _shown = false;
   } else {
     OnBeforeHide();
     _shown = false;
@@ -106,7 +106,7 @@ Task<> UIWindow::HideAnyway(bool isAnimated) {
 }
 
 Task<> UIWindow::ShowNow() {
-  ++_turn;
+  _turn.Cancel();
   _shown = true;
   if (_animation) return _animation->ShowNow();
   _canvas->SetEnabled(true);
@@ -115,7 +115,7 @@ Task<> UIWindow::ShowNow() {
 }
 
 void UIWindow::HideNow() {
-  ++_turn;
+  _turn.Cancel();
   _shown = false;
   if (_animation)
     _animation->HideNow();

@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/canvas.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/window_animation.h"
@@ -94,7 +95,7 @@ class UIWindow : public Component {
   bool _fadesOnClose = false;
   bool _shown = false;
   bool _isLeaving = false;  // it is still seen, but no state owns it any more
-  int _turn = 0;            // counts shows and hides: of two that overlap the later one counts
+  LatestLoad _turn;         // of two shows and hides that overlap the later one counts
   bool _isUsedInState = false;
   int _visits = 0;  // how many states have used it
   std::string _source;

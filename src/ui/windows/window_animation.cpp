@@ -22,14 +22,8 @@ Task<> Fade(Ref<CanvasGroup> group, float alpha, float seconds, CancellationToke
 
 }  // namespace
 
-CancellationToken UIWindowAnimationBase::Begin(const CancellationToken& token) {
-  _running.Cancel();
-  _running = CancellationTokenSource(token);
-  return _running.Token();
-}
-
 Task<> UIWindowAnimationBase::PlayShowAnimation(bool isAnimated, CancellationToken token) {
-  const auto running = Begin(token);
+  const auto running = _running.Begin(token);
   co_await OnBeforeShow.Raise();
   if (running.IsCancelled()) co_return;
   GetCanvas()->SetEnabled(true);
@@ -38,7 +32,7 @@ Task<> UIWindowAnimationBase::PlayShowAnimation(bool isAnimated, CancellationTok
 }
 
 Task<> UIWindowAnimationBase::PlayHideAnimation(bool isAnimated) {
-  const auto running = Begin({});
+  const auto running = _running.Begin();
   OnBeforeHide.Raise();
   co_await WaitPatiently(PlayHideAnimationInternal(isAnimated, running));
   if (running.IsCancelled()) co_return;
@@ -47,7 +41,7 @@ Task<> UIWindowAnimationBase::PlayHideAnimation(bool isAnimated) {
 }
 
 Task<> UIWindowAnimationBase::ShowNow() {
-  const auto running = Begin({});
+  const auto running = _running.Begin();
   GetCanvas()->SetEnabled(true);
   return WaitPatiently(PlayShowAnimationInternal(false, running));
 }
@@ -137,8 +131,7 @@ void UIWindowSubAnimationDelayer::Visit(Fields& fields) {
 
 Task<> UIWindowSubAnimationDelayer::PlayShowAnimationInternal(bool isAnimated, CancellationToken token) {
   SetVisible(this, true);
-  _pending = CancellationTokenSource(token);
-  ShowLater(isAnimated, _pending.Token()).Forget();
+  ShowLater(isAnimated, _pending.Begin(token)).Forget();
   return CompletedTask();
 }
 

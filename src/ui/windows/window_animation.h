@@ -4,6 +4,7 @@
 #include "platform/animation/animator.h"
 #include "platform/core/event.h"
 #include "platform/tasks/async_event.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/canvas.h"
 
 namespace game {
@@ -35,9 +36,8 @@ class UIWindowAnimationBase : public UIBehaviour {
 
  private:
   void OnDestroy() final { _running.Cancel(); }
-  CancellationToken Begin(const CancellationToken& token);
 
-  CancellationTokenSource _running;
+  LatestLoad _running;
 };
 
 // By an animator, whose clips say when they have ended.
@@ -108,7 +108,7 @@ class UIWindowSubAnimationDelayer final : public UIWindowAnimationBase {
 
   Ref<UIWindowAnimationBase> _animation;
   int _delayMs = 700;
-  CancellationTokenSource _pending;
+  LatestLoad _pending;
 };
 
 }  // namespace game
