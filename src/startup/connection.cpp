@@ -156,10 +156,8 @@ Task<> ReconnectMetaWidget::LeaveLine() {
   const auto turn = _leaving.TryEnter();
   if (!turn) co_return;
   const auto services = MetaServer::Instance()->Services();
-  const auto end = GameTime::SinceStart() + kLongestWayOfCall;
   // The backend may cut the line first. The next one is good.
-  co_await WaitUntil([&] { return services->IsDisconnected() || GameTime::SinceStart() >= end; });
-  if (!services->IsDisconnected()) services->Disconnect();
+  if (!co_await WaitUntil([&] { return services->IsDisconnected(); }, kLongestWayOfCall)) services->Disconnect();
 }
 
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {

@@ -656,8 +656,7 @@ Task<> StartupSequence::WaitForRemoteAssets() {
   constexpr std::chrono::seconds kLongestWait{5};
   const auto flags = _services->Resolve<IFeatureFlags>();
   if (!flags->IsActive("feature_remoteAssets_awaitPreloadActiveImages_enabled")) co_return;
-  const auto latest = GameTime::SinceStart() + kLongestWait;
-  co_await WaitUntil([this, latest] { return !_isPreloading || GameTime::SinceStart() >= latest; });
+  co_await WaitUntil([this] { return !_isPreloading; }, kLongestWait);
 }
 
 Task<> StartupSequence::CreateRoot() {

@@ -108,9 +108,7 @@ Task<> LoadBattleScenes(BattleScenes scenes) {
 
   // The ground is painted in the background, and only where it is drawn.
   const auto land = Scenes::FindComponent<land::MapLand>();
-  const auto latest = GameTime::SinceStart() + kLongestPainting;
-  if (Camera::IsDrawn())
-    co_await WaitUntil([&] { return !land || land->IsPainted() || GameTime::SinceStart() > latest; });
+  if (Camera::IsDrawn()) co_await WaitUntil([&] { return !land || land->IsPainted(); }, kLongestPainting);
 }
 
 void EnterMap(const BattleScenes& scenes) {
@@ -202,9 +200,7 @@ Task<> LeaveLobby() {
 
 Task<> WaitForBattleState() {
   const auto observer = GlobalServices::Get<ILegacyStateSwitcherObserver>();
-  const auto latest = GameTime::SinceStart() + kLongestStateSwitch;
-  co_await WaitUntil(
-      [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::SinceStart() > latest; });
+  co_await WaitUntil([&] { return observer->OnGameOverStateRequested.HasHandlers(); }, kLongestStateSwitch);
 }
 
 Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_ptr failure) {

@@ -8,7 +8,7 @@
 #include "battle/contracts/game_recording.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/launch/battle_loading_steps.h"
-#include "battle/online/deadline.h"
+#include "battle/online/matchmaking_stage.h"
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/delayed_appearing_target_display.h"
@@ -125,8 +125,7 @@ Task<> SessionLocalGameLoadController::Step(Task<> step) const {
 Task<bool> SessionLocalGameLoadController::BeginMatch(protomodel::requests::MatchState state) const {
   CancellationTokenSource call(_battle);
   const auto beginning = MetaServer::BeginMatch(std::move(state), call.Token());
-  if (!co_await online::Deadline(online::kLongestAnswer, _battle).WaitUntil([&] { return beginning.IsDone(); }))
-    call.Cancel();
+  if (!co_await WaitUntil([&] { return beginning.IsDone(); }, online::kLongestAnswer, _battle)) call.Cancel();
   const bool hasBegun = co_await beginning;
   _battle.ThrowIfCancelled();
   co_return hasBegun;

@@ -6,7 +6,6 @@
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/launch/battle_loading_steps.h"
 #include "battle/online/battle_room.h"
-#include "battle/online/deadline.h"
 #include "battle/online/manual_checksum_system.h"
 #include "battle/online/peer_rules.h"
 #include "battle/online/rts_game_reconnect_controller.h"
@@ -17,6 +16,7 @@
 #include "meta/needs/need_event_sender.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 #include "services/scenes/map_visuals.h"
 #include "telemetry/analytics/zell_analytics.h"
 
@@ -107,12 +107,13 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
 }
 
 Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(std::shared_ptr<online::BattleRoom> room) {
-  const online::Deadline deadline(kBattleStateWaitTimeout, _battle);
+  const auto end = GameTime::SinceStart() + kBattleStateWaitTimeout;
   online::StartParameters parameters{.start = {_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)},
                                      .log = &LogSimulation};
   const auto source = _connector->RelayClient()->JoinBattle(parameters.start);
   if (!source) co_return ConnectionIssueType::ActiveRunnerIsEmpty;
-  co_await deadline.WaitUntil([&] { return source->HasStarted() || !_connector->Room(); });
+  co_await WaitUntil([&] { return source->HasStarted() || !_connector->Room(); }, end - GameTime::SinceStart(),
+                     _battle);
   if (!_connector->Room()) co_return ConnectionIssueType::RoomIsNull;
   if (!source->HasStarted()) co_return ConnectionIssueType::BattleDidntStartInTimeout;
 
@@ -129,8 +130,8 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(std::s
       New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters);
   BattleServices::Register(controller);
 
-  const bool isInTime =
-      co_await deadline.WaitUntil([this] { return IsPast(GameState::Ready) || !_connector->IsInitialized(); });
+  const bool isInTime = co_await WaitUntil([this] { return IsPast(GameState::Ready) || !_connector->IsInitialized(); },
+                                           end - GameTime::SinceStart(), _battle);
   const bool isGoingOn = _connector->Room() && lockstep::SessionRunner::Default();
   if (isInTime && (isGoingOn || IsPast(GameState::Battle))) {
     controller->EndLaunch();

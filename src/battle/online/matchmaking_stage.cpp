@@ -2,10 +2,10 @@
 
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/region_latency.h"
-#include "battle/online/deadline.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/all_messages.h"
 #include "services/guidance/tutorial_controller.h"
 
@@ -47,9 +47,9 @@ void MatchmakingStage::Initialize(int individualSearchTimeSec) {
 Task<MatchmakingResult> MatchmakingStage::Execute() {
   Listen();
   if (co_await (IsInTeam() ? StartTeamSearch() : StartSoon(StartSoloSearch()))) {
-    const Deadline end(std::chrono::seconds(_searchTimeSec) + kServerResponseDelay, _battle);
+    const auto limit = std::chrono::seconds(_searchTimeSec) + kServerResponseDelay;
     // The team would search on, and its other member be sent to a battle of his own.
-    if (!co_await end.WaitUntil([this] { return IsOver(); }) && IsInTeam()) Cancel().Forget();
+    if (!co_await WaitUntil([this] { return IsOver(); }, limit, _battle) && IsInTeam()) Cancel().Forget();
   } else if (_result.Result == MatchmakingState::None) {
     _result.Result = MatchmakingState::Cancelled;
   }
@@ -83,7 +83,7 @@ Task<bool> MatchmakingStage::StartLedSearch() {
 // The match may be known before the answer to the call.
 Task<bool> MatchmakingStage::StartSoon(Task<bool> start) {
   const auto isKnown = [&] { return start.IsDone() || IsOver(); };
-  if (!co_await Deadline(kLongestAnswer, _battle).WaitUntil(isKnown)) Cancel().Forget();
+  if (!co_await WaitUntil(isKnown, kLongestAnswer, _battle)) Cancel().Forget();
   co_return !start.IsDone() || co_await start;
 }
 
@@ -103,7 +103,7 @@ Task<bool> MatchmakingStage::StartTeamSearch() {
 Task<bool> MatchmakingStage::FollowLeader() {
   if (const auto match = _team->TakeMatch()) OnMatchFound(*match);
   const auto hasStatus = [this](LobbyStatus status) { return _team->Current() && _team->Current()->status == status; };
-  co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil([&] { return IsOver() || !hasStatus(LobbyStatus::Ready); });
+  co_await WaitUntil([&] { return IsOver() || !hasStatus(LobbyStatus::Ready); }, kCheckLobbyStatus, _battle);
   if (!IsOver() && !hasStatus(LobbyStatus::Searching)) CheckLobby().Forget();
   co_await WaitUntil([this] { return IsOver(); }, _battle);
   co_return _result.Result == MatchmakingState::MatchFound;

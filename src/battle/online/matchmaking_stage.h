@@ -1,6 +1,7 @@
 // The search for opponents, alone or with a team. There is one stage for each search.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -17,6 +18,10 @@ class ISessionRegionLatencyRetriever;
 }  // namespace game::battle
 
 namespace game::online {
+
+// How long the backend may take to answer on the way to a battle. Later the player may have left his device, and no
+// battle may begin by itself.
+constexpr std::chrono::seconds kLongestAnswer{60};
 
 enum class MatchmakingState : std::uint8_t { None, MatchFound, BotFound, Cancelled, FailedToFindOpponent };
 

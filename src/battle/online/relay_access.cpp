@@ -8,7 +8,6 @@
 #include "battle/content/game_modes.h"
 #include "battle/contracts/region_latency.h"
 #include "battle/online/battle_room.h"
-#include "battle/online/deadline.h"
 #include "battle/online/rules_hash.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -26,6 +25,7 @@
 #include "platform/storage/files_below.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 
 namespace game::online {
@@ -122,15 +122,16 @@ class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRe
   // The answer of that region's relay, and how long it has taken.
   Task<std::optional<relay::Message>> Ask(relay::Region region, relay::Message question,
                                           Clock::duration* time = nullptr) {
-    const Deadline deadline(std::chrono::seconds(5));
+    const auto end = GameTime::SinceStart() + std::chrono::seconds(5);
     const auto line = _relay->OpenLine(region);
     std::vector<std::string> received;
     const auto hasAnswered = [&] { return !(received = line->TakeReceived()).empty(); };
-    if (!co_await deadline.WaitUntil(hasAnswered)) co_return std::nullopt;  // The relay speaks first.
+    if (!co_await WaitUntil(hasAnswered, end - GameTime::SinceStart()))
+      co_return std::nullopt;  // The relay speaks first.
 
     const auto start = Clock::now();
     line->Send(relay::Encode(question), relay::Delivery::Reliable);
-    if (!co_await deadline.WaitUntil(hasAnswered)) co_return std::nullopt;
+    if (!co_await WaitUntil(hasAnswered, end - GameTime::SinceStart())) co_return std::nullopt;
     if (time) *time = Clock::now() - start;
     try {
       co_return relay::Decode(received.front());

@@ -4,10 +4,10 @@
 
 #include "battle/content/battle_mode_config.h"
 #include "battle/online/battle_room.h"
-#include "battle/online/deadline.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/tasks/frame_loop.h"
 #include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"
 
@@ -19,9 +19,8 @@ const LoggerOf<SessionRoomConnectStage> s_log;
 constexpr std::chrono::seconds kProfileReadDelay{30};
 constexpr std::chrono::seconds kNamedMastersTurn{5};  // Then the relay's master makes the bots.
 
-Deadline StageDeadline(const battle::IBattleModeProvider& provider) {
-  const std::chrono::seconds limit(static_cast<int>(provider.BattleModeConfig->BattleConnectionMaxWaitingSeconds));
-  return Deadline(limit, BattleServices::GetBattleCancellationToken());
+std::chrono::seconds LongestStage(const battle::IBattleModeProvider& provider) {
+  return std::chrono::seconds(static_cast<int>(provider.BattleModeConfig->BattleConnectionMaxWaitingSeconds));
 }
 
 std::ptrdiff_t CountActivePlayers(const relay::Room& room) {
@@ -40,19 +39,20 @@ SessionRoomConnectStage::SessionRoomConnectStage(std::shared_ptr<SessionRealtime
       _masterId(std::move(masterId)) {}
 
 Task<bool> SessionRoomConnectStage::Execute() {
-  const auto deadline = StageDeadline(*_provider);
+  const auto end = GameTime::SinceStart() + LongestStage(*_provider);
   bool isRefused = false;
   const auto refusals = _connector->Error.Subscribe([&isRefused](ErrorCode) { isRefused = true; });
   _connector->Connect();
-  co_await deadline.WaitUntil([&] { return _connector->Room() || isRefused; });
+  co_await WaitUntil([&] { return _connector->Room() || isRefused; }, end - GameTime::SinceStart(), _battle);
   if (!_connector->Room()) co_return false;
   s_log.Information("Joined room");
   PublishProfiles();
 
   const auto playersToWait = PlayerExtensions::CalculatePlayerToWaitCount(*_connector->Room());
   s_log.Information("Players playersCount: {0} playersToWait: {1}", _connector->Room()->players.size(), playersToWait);
-  const bool isInTime = co_await deadline.WaitUntil(
-      [&] { return !_connector->Room() || _connector->Room()->players.size() == playersToWait; });
+  const bool isInTime =
+      co_await WaitUntil([&] { return !_connector->Room() || _connector->Room()->players.size() == playersToWait; },
+                         end - GameTime::SinceStart(), _battle);
   const auto* const room = _connector->Room();
   if (!room) co_return false;
   s_log.Information("Players joined room {0}, was waiting for {1} players", room->players.size(), playersToWait);
@@ -71,10 +71,9 @@ void SessionRoomConnectStage::PublishBots() {
 }
 
 Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
-  const Deadline deadline(kProfileReadDelay, _battle);
   const auto endOfTurn = GameTime::SinceStart() + kNamedMastersTurn;
   bool hasStoodIn = false;
-  co_await deadline.WaitUntil([&] {
+  const auto areThere = [&] {
     const auto* const room = _connector->Room();
     const bool lacksBots = room && !IsRoomBotProfilesSet(*room) && GameTime::SinceStart() >= endOfTurn;
     if (lacksBots && _connector->RelayClient()->IsMaster() && !std::exchange(hasStoodIn, true)) PublishBots();
@@ -82,7 +81,8 @@ Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
       return PlayerExtensions::TryGetRoomPlayerProfile(*room, player.second).has_value();
     };
     return !room || (IsRoomBotProfilesSet(*room) && std::ranges::all_of(room->players, hasProfile));
-  });
+  };
+  co_await WaitUntil(areThere, kProfileReadDelay, _battle);
   const auto* const room = _connector->Room();
   if (!room || !IsRoomBotProfilesSet(*room)) co_return false;
 
@@ -114,9 +114,9 @@ Task<WaitForPlayerPreloadStage::Result> WaitForPlayerPreloadStage::Execute() {
   const auto returns = _connector->ConnectionStateChanged.Subscribe([this](ConnectionState state) {
     if (state == ConnectionState::InRoom) PlayerExtensions::SetLocalPlayerAsLoaded(*_connector->RelayClient());
   });
-  const bool areAllLoaded = co_await StageDeadline(*_provider).WaitUntil([this] {
-    return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room());
-  });
+  const bool areAllLoaded = co_await WaitUntil(
+      [this] { return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room()); },
+      LongestStage(*_provider), BattleServices::GetBattleCancellationToken());
   const int loaded = _connector->Room() ? CountLoadedPlayers() : 0;
   if (loaded <= 1) {
     s_log.Information("Disconnected during loaded");

@@ -47,10 +47,8 @@ Task<> GameOverEffectsPlayer::DestroyCommandCenter(Ref<views::BuildingView> comm
 
 Task<> GameOverEffectsPlayer::CameraMovingAt(Vector3 targetPosition) {
   camera::HomeCameraController::Instance()->LookAt(targetPosition, false, true);
-  const auto latest = GameTime::SinceStart() + kLongestCameraMove;
-  co_await WaitUntil(
-      [&] { return GameTime::SinceStart() >= latest || CameraExtensions::IsObjectOnScreen(targetPosition, true); },
-      _token);
+  co_await WaitUntil([&] { return CameraExtensions::IsObjectOnScreen(targetPosition, true); }, kLongestCameraMove,
+                     _token);
 }
 
 Task<> GameOverEffectsPlayer::Wait(int milliseconds) {

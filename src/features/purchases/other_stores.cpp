@@ -24,12 +24,6 @@ const LoggerOf<YooMoneyPaymentsFacade> s_log;
 
 struct ParcelListener final : virtual Object {};
 
-// Waits for at most so much game time.
-Task<> WaitFor(std::function<bool()> isOver, GameTime::Duration atMost) {
-  const auto end = GameTime::SinceStart() + atMost;
-  co_await WaitUntil([isOver = std::move(isOver), end] { return isOver() || GameTime::SinceStart() >= end; });
-}
-
 bool IsWebAddress(std::string_view link) { return link.starts_with("https://") || link.starts_with("http://"); }
 
 std::string HostOf(std::string_view link) {
@@ -75,9 +69,9 @@ Task<YooMoneyPurchaseResult> YooMoneyPaymentsFacade::Purchase(ItemData item, std
   // A link is as good as a password for the payment, so the log gets only its host.
   s_log.Information("YooMoney purchase link [{0}]", HostOf(*link));
   Application::OpenUrl(*link);
-  co_await WaitFor([&] { return hasLeft || isBack; }, kTimeForBrowser);
+  co_await WaitUntil([&] { return hasLeft || isBack; }, kTimeForBrowser);
   if (hasLeft) co_await WaitUntil([&] { return isBack; });
-  co_await WaitFor([&] { return hasParcel; }, kTimeForParcel);
+  co_await WaitUntil([&] { return hasParcel; }, kTimeForParcel);
   if (hasParcel) co_return YooMoneyPurchaseResult::Success;
   s_log.Information(
       "We didn't get parcel with yoomoney transaction during last profileupdate or {0} sec after on focus. Return "

@@ -52,7 +52,8 @@ Task<> SaveForCertain(std::string productId) {
     const auto& saved = profile.clientInfo.OrEmpty().pendingPurchasesByProductId.Get(productId).OrEmpty();
     if (saved.itemId != Info().pendingPurchasesByProductId.Get(productId).OrEmpty().itemId) continue;
     // Calls are answered before a login has brought what is new. The goods may be there by now, or be sold out.
-    co_return co_await WaitUntil([] { return !MetaServer::Instance()->Services()->IsDisconnected(); });
+    co_await WaitUntil([] { return !MetaServer::Instance()->Services()->IsDisconnected(); });
+    co_return;
   }
 }
 

@@ -47,9 +47,9 @@ Task<SkillPtr> TryFindPaidSkill(Outcome<SetSkillResponse::Result> result, SkillS
   if (MetaServer::IsAuthenticated())
     co_return result.verdict == Verdict::Unknown ? FindPaidSkill(slot, skillId, wasEmpty) : nullptr;
   s_log.Warning("Start awaiting authentication. Timeout {0} sec.", WaitAuthTimeoutSec);
-  const auto end = GameTime::SinceStart() + std::chrono::seconds(WaitAuthTimeoutSec);
-  co_await WaitUntil([end] { return MetaServer::IsAuthenticated() || GameTime::SinceStart() >= end; }, token);
-  const auto skill = MetaServer::IsAuthenticated() ? FindPaidSkill(slot, skillId, wasEmpty) : nullptr;
+  const bool isBack =
+      co_await WaitUntil([] { return MetaServer::IsAuthenticated(); }, std::chrono::seconds(WaitAuthTimeoutSec), token);
+  const auto skill = isBack ? FindPaidSkill(slot, skillId, wasEmpty) : nullptr;
   if (skill) s_log.Warning("{0} authentication success.", "SetSkill");
   co_return skill;
 }

@@ -109,9 +109,7 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
     auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
     const auto upgrade = UpgradeCards();
-    const auto end = GameTime::SinceStart() + kLongestFade;
-    co_await WaitUntil([&] { return upgrade.IsDone() || GameTime::SinceStart() >= end; });
-    if (!upgrade.IsDone()) {
+    if (!co_await WaitUntil([&] { return upgrade.IsDone(); }, kLongestFade)) {
       uncover.End();  // It would cover what tells of a slow or lost line.
       co_await upgrade;
       if (Window && Window->Shown()) {  // The next screen may be there already.

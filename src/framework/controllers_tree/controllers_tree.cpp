@@ -30,8 +30,7 @@ bool HasExecutingChild(const RunnerPtr& runner) {
 
 // What runs on top was cancelled with it, and can't be stopped before it has taken its windows away.
 Task<> AwaitCancelledChildren(RunnerPtr runner) {
-  const auto latest = GameTime::SinceStart() + kLongestEnd;
-  co_await WaitUntil([&] { return !HasExecutingChild(runner) || GameTime::SinceStart() > latest; });
+  co_await WaitUntil([&] { return !HasExecutingChild(runner); }, kLongestEnd);
 }
 
 }  // namespace
@@ -59,8 +58,7 @@ RunnerPtr MakeControllerRunner(const RunnerPtr& parent, const ControllerType& ty
 Task<> EndBusyChildren(RunnerPtr controllerRunner, CancellationTokenSource* running) {
   if (!HasBusyChild(*controllerRunner)) co_return;
   running->Cancel();
-  const auto latest = GameTime::SinceStart() + kLongestEnd;
-  co_await WaitUntil([&] { return !HasBusyChild(*controllerRunner) || GameTime::SinceStart() > latest; });
+  co_await WaitUntil([&] { return !HasBusyChild(*controllerRunner); }, kLongestEnd);
 }
 
 Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToken token) {

@@ -103,13 +103,13 @@ FrameWait* FrameWaits::TakeAll() {
   return std::exchange(_first, nullptr);
 }
 
-bool FrameWait::IsOver() { return _hasPredicate ? static_cast<PredicateWait*>(this)->Holds() : *_clock >= _end; }
+bool FrameWait::IsOver() { return _hasPredicate ? static_cast<PredicateWait*>(this)->IsOver() : *_clock >= _end; }
 
 void FrameWait::RaiseCancellation() { throw OperationCancelledException(); }
 
-bool PredicateWait::Holds() {
+bool PredicateWait::IsOver() {
   try {
-    return _predicate();
+    return await_ready();
   } catch (...) {
     _error = std::current_exception();
     return true;

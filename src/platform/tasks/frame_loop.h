@@ -3,6 +3,7 @@
 //   co_await NextFrame();                      // goes on in the next frame's update
 //   co_await Delay(500ms, token);
 //   co_await WaitUntil([&] { return _ready; });
+//   if (!co_await WaitUntil([&] { return _ready; }, 5s)) ...;   // in vain
 //
 // A wait with a token ends as cancelled: at once when the token already is, otherwise in the frame after.
 #pragma once
@@ -132,22 +133,27 @@ inline void FrameWaits::Add(FrameWait& wait) { *std::exchange(_end, &wait._next)
 
 class PredicateWait final : public FrameWait {
  public:
-  PredicateWait(std::function<bool()> predicate, CancellationToken token)
-      : FrameWait(s_loop.frames, 0, FramePhase::Update, std::move(token)), _predicate(std::move(predicate)) {
+  PredicateWait(std::function<bool()> predicate, std::int64_t limit, CancellationToken token)
+      : FrameWait(s_loop.time, limit, FramePhase::Update, std::move(token)), _predicate(std::move(predicate)) {
     _hasPredicate = true;
   }
 
-  bool await_ready() { return _predicate(); }
-  void await_resume() const {
+  bool await_ready() {
+    _holds = _predicate();
+    return _holds || *_clock >= _end;
+  }
+  bool await_resume() const {
     if (_error) std::rethrow_exception(_error);
     FrameWait::await_resume();
+    return _holds;
   }
 
-  bool Holds();  // a predicate that fails ends the wait too
+  bool IsOver();  // a predicate that fails ends the wait too
 
  private:
   std::function<bool()> _predicate;
   std::exception_ptr _error;
+  bool _holds = false;
 };
 
 }  // namespace detail
@@ -166,9 +172,13 @@ inline detail::FrameWait Delay(GameTime::Duration duration, CancellationToken to
 inline detail::FrameWait DelaySeconds(float seconds, CancellationToken token = {}) {
   return Delay(std::chrono::round<std::chrono::microseconds>(std::chrono::duration<double>(seconds)), std::move(token));
 }
-// Asks at once, then once a frame.
+// Asks at once, then once a frame. Says whether it has become so within the limit.
+inline detail::PredicateWait WaitUntil(std::function<bool()> predicate, GameTime::Duration limit,
+                                       CancellationToken token = {}) {
+  return {std::move(predicate), limit.count(), std::move(token)};
+}
 inline detail::PredicateWait WaitUntil(std::function<bool()> predicate, CancellationToken token = {}) {
-  return {std::move(predicate), std::move(token)};
+  return WaitUntil(std::move(predicate), GameTime::Duration::max(), std::move(token));
 }
 
 }  // namespace game

@@ -191,10 +191,18 @@ TEST_F(TaskTest, WaitsEndByTimeTokenAndLimit) {
   const auto abandoned = WithCancellation(delay(40ms, {}), source.Token());
   const auto late = WithTimeout(delay(1h, {}), 30ms);
   const auto inTime = WithTimeout(delay(20ms, {}), 1h);
+  const auto until = [](std::function<bool()> isSo, GameTime::Duration limit) -> Task<bool> {
+    co_return co_await WaitUntil(std::move(isSo), limit);
+  };
+  const auto inVain = until([] { return false; }, 20ms);
+  const auto soon = until([&] { return ended.IsDone(); }, 1h);
+  EXPECT_FALSE(until([] { return false; }, {}).Result());
   EXPECT_EQ(ended.Status(), TaskStatus::Pending);
   Frames(2);
   EXPECT_EQ(ended.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(inTime.Status(), TaskStatus::Succeeded);
+  EXPECT_FALSE(inVain.Result());
+  EXPECT_TRUE(soon.Result());
   EXPECT_TRUE(IsError<TimeoutException>([&] {
     try {
       late.Result();

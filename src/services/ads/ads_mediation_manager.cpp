@@ -264,9 +264,7 @@ Task<> AdsMediationManager::PlayRewardedAd(std::string placementId) {
   std::string excuse = Format("Ads placement {0} is capped.", placementId);
   if (!_mediation->IsPlacementCapped(placementId)) {
     _rewardedAd->Show(placementId);
-    const auto end = GameTime::SinceStart() + kLongestRewardedAd;
-    co_await WaitUntil([&] { return _showData.finished || GameTime::SinceStart() >= end; }, _end.Token());
-    if (_showData.finished) co_return;
+    if (co_await WaitUntil([&] { return _showData.finished; }, kLongestRewardedAd, _end.Token())) co_return;
     excuse = kTimeout;
   }
   _showData = {.placementId = placementId, .finished = true, .result = true, .errorHappen = excuse};

@@ -36,8 +36,7 @@ Task<> OfferwallService::Initialize(CancellationToken token) {
 
   const std::string userId = MetaServer::Profile()->Id();
   _offerwall->Connect(userId);
-  const auto end = GameTime::SinceStart() + 30s;
-  co_await WaitUntil([&] { return _offerwall->IsConnected() || token.IsCancelled() || GameTime::SinceStart() >= end; });
+  co_await WaitUntil([&] { return _offerwall->IsConnected() || token.IsCancelled(); }, 30s);
   if (token.IsCancelled()) co_return;
   if (!_offerwall->IsConnected()) co_return s_log.Information("Offer wall connection timeout");
   _offerwall->SetUser(userId, _consent->HasAgreed());

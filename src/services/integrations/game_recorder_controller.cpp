@@ -83,8 +83,7 @@ Task<> GameRecorderController::StartRecording(CancellationToken token) {
 
   const std::chrono::minutes duration(settings ? settings->durationMinutes : kUsualMinutes);
   s_log.Information("{0} duration={1}", "StopAfterDelay", duration.count());
-  const auto end = GameTime::SinceStart() + duration;
-  co_await WaitUntil([&] { return token.IsCancelled() || GameTime::SinceStart() >= end; });
+  co_await WaitUntil([&] { return token.IsCancelled(); }, duration);
   MetaServer::Unsubscribe<ProfileChangedEvent>(this);
   s_log.Information("{0} featureEnabled={1}", "Stop", isEnabled);
   if (Succeeds("stop recording", [this] { _recorder->StopRecording(); })) s_log.Information("Recorder stop recording");

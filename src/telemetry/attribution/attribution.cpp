@@ -89,8 +89,7 @@ Task<AttributionResponse> AttributionInitialize::GetConversionDataResponse() {
     s_log.Information("Attribution data received at start!");
     _data->AttributionDataResponse = {true, json};
   });
-  const auto end = GameTime::SinceStart() + kConversionResponseTimeout;
-  co_await WaitUntil([&] { return first || GameTime::SinceStart() >= end; });
+  co_await WaitUntil([&] { return first.has_value(); }, kConversionResponseTimeout);
   const auto response = first.value_or(AttributionResponse{false, "Request timeout"});
   if (!response.IsSuccess) s_log.Warning("Conversion data receive fail, reason: {0}", response.Text);
   co_return response;

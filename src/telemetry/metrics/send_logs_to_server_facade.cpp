@@ -54,9 +54,8 @@ void SendLogsToServerFacade::TrySendLogsIfFfWasEnabled() {
 }
 
 Task<> SendLogsToServerFacade::StartTrackingLoadingTimeToSendLogs(CancellationToken tokenOfEndLoading) {
-  const auto end = GameTime::SinceStart() + kLoadingTimeOvertime;
-  co_await WaitUntil([&] { return tokenOfEndLoading.IsCancelled() || GameTime::SinceStart() >= end; });
-  if (!tokenOfEndLoading.IsCancelled()) SendLogs(ReasonOfSendingLogs::DontLoadGameInNSeconds);
+  if (!co_await WaitUntil([&] { return tokenOfEndLoading.IsCancelled(); }, kLoadingTimeOvertime))
+    SendLogs(ReasonOfSendingLogs::DontLoadGameInNSeconds);
 }
 
 void SendLogsToServerFacade::SendLogs(ReasonOfSendingLogs reason) {

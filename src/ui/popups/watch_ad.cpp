@@ -25,8 +25,7 @@ Task<bool> WatchAd(WatchAdParams ad, CancellationToken token, std::function<bool
     const bool isWatched = co_await GlobalServices::Get<IAdsManager>()->Show(ad);
     s_log.Information("WatchAds result {0}", isWatched);
     if (!isWatched) co_return false;
-    const auto end = GameTime::SinceStart() + kLongestPayment;
-    co_await WaitUntil([&] { return isPaid() || token.IsCancelled() || GameTime::SinceStart() >= end; });
+    co_await WaitUntil([&] { return isPaid() || token.IsCancelled(); }, kLongestPayment);
     if (!isPaid())
       s_log.Warning("Operation was canceled due to {0} cancellation",
                     token.IsCancelled() ? "_executionToken" : "timeoutTokenSource");

@@ -188,9 +188,7 @@ Task<> BattleLoadingScreenWidget::ShowOpponents(std::string mapName, battle::Bat
   const bool is2X2 = battle::BattleModeExtension::Is2X2(battleMode);
   co_await ShowMap(look, is2X2, players.at(static_cast<std::size_t>(localPlayerIndex))->teamIdx > 1);
   const auto setup = _stageView_Opponents->Setup(battleMode, players, localPlayerIndex);
-  const auto latest = GameTime::SinceStart() + kLongestWait;
-  co_await WaitUntil([&] { return setup.IsDone() || GameTime::SinceStart() >= latest; });
-  if (setup.IsDone()) co_await setup;
+  if (co_await WaitUntil([&] { return setup.IsDone(); }, kLongestWait)) co_await setup;
   ShowMapName(look, is2X2);
   SwitchStage(_stageView_Opponents, _switchDuration);
   co_await DelaySeconds(std::trunc(_switchDuration), destroyed);
