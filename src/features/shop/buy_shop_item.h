@@ -7,6 +7,7 @@
 
 #include "features/shop/shop_slots.h"
 #include "meta/items/item.h"
+#include "platform/tasks/one_at_a_time.h"
 
 namespace game {
 class IAdsManager;

@@ -163,8 +163,7 @@ ShopItemResource& ShopSlot::GetVisualConfig() const {
 void ShopSlot::UpdateButton() { _button->SetInteractable(!IsLocked()); }
 
 Task<> ShopSlot::OpenSlotBuy() {
-  const auto turn = _purchase.TryEnter();
-  if (!turn || IsLocked()) co_return;
+  if (IsLocked()) co_return;
   ReportButtonClick(_idUpdater->Id());
   co_await _onBuyItem(_shopItem, this);
 }

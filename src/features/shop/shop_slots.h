@@ -8,7 +8,6 @@
 
 #include "features/purchases/goods_view.h"
 #include "features/purchases/shop_slot_price.h"
-#include "platform/tasks/one_at_a_time.h"
 #include "ui/guidance/id_updater.h"
 #include "ui/items/item_picture.h"
 #include "ui/widgets/button.h"
@@ -67,7 +66,6 @@ class ShopSlot : public Component {
   BuyItem _onBuyItem;
   bool _isDailyOffer = false;
   bool _isWaitingForPrice = false;
-  OneAtATime _purchase;
 };
 
 class ShopSlotPool final : public BaseLocalPool<ShopSlot> {};

@@ -151,8 +151,7 @@ class ShopSlotSubscriptionPlanItem final : public Component {
   }
 
   Task<> BuyItem() {
-    const auto turn = _purchase.TryEnter();
-    if (!turn || !_isStoreItemInitialized) co_return;
+    if (!_isStoreItemInitialized) co_return;
     AudioExtensions::PlayOneShot("event:/META/Shopping", {});
     const auto [result, next] =
         co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({_shopItem->id}, _shopItem->productId, {});
@@ -169,7 +168,6 @@ class ShopSlotSubscriptionPlanItem final : public Component {
   Ref<SubscriptionBonusItemState> _bonusCollected;
   bool _isStoreItemInitialized = false;
   ShopItem _shopItem;
-  OneAtATime _purchase;
   Subscription _onProfile;
 };
 
@@ -241,8 +239,7 @@ class ShopSlotSubscription final : public Component {
   }
 
   Task<> BuyTrial() {
-    const auto turn = _trial.TryEnter();
-    if (!turn || !_freeItem) co_return;
+    if (!_freeItem) co_return;
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto items = co_await MetaServer::AddOneTimeReward(_freeItem->reward, ItemSource::SourceType::Trial);
     waiting.Dispose();
@@ -259,7 +256,6 @@ class ShopSlotSubscription final : public Component {
   Ref<GameObject> _lockedByMinViewedAds;
   std::vector<Ref<ShopSlotSubscriptionPlanItem>> _itemSlots;
   ShopItem _freeItem;
-  OneAtATime _trial;
   Subscription _onProfile;
   Subscription _onLogin;
 };

@@ -266,7 +266,7 @@ UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkil
 bool UnitSkillLuckySpinState::HasSpunElsewhere() const {
   const auto profile = MetaServer::Profile();
   const auto& waiting = profile->inventory.OrEmpty().temporarySkill.OrEmpty();
-  return !_payment.IsBusy() && !_payload.PreviousSkill.Id.empty() && waiting.skill &&
+  return !Payment.IsBusy() && !_payload.PreviousSkill.Id.empty() && waiting.skill &&
          (waiting.cardId != _payload.CardId || waiting.slotIdx != _payload.SkillIdx ||
           waiting.skill->id != _payload.TargetSkill.Id);
 }
@@ -285,7 +285,7 @@ void UnitSkillLuckySpinState::UpdateReRollPrice() {
 }
 
 Task<> UnitSkillLuckySpinState::ReRoll() {
-  const auto turn = _payment.TryEnter();
+  const auto turn = Payment.TryEnter();
   if (!turn) co_return;
   const auto cost = ReRollCost();
   if (!co_await CheckAndRefill(cost)) co_return;
@@ -306,7 +306,7 @@ bool UnitSkillLuckySpinState::HoldsNewSkill() const {
 
 // A skill for an empty slot is there already. A choice that fails can be made again, unless only its answer was lost.
 Task<> UnitSkillLuckySpinState::SelectNewSkill() {
-  const auto turn = _payment.TryEnter();
+  const auto turn = Payment.TryEnter();
   if (!turn) co_return;
   if (_payload.PreviousSkill.Id.empty()) co_return Finish();
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
@@ -317,7 +317,7 @@ Task<> UnitSkillLuckySpinState::SelectNewSkill() {
 }
 
 Task<> UnitSkillLuckySpinState::SelectOldSkill() {
-  if (!_payment.IsBusy()) Finish();
+  if (!Payment.IsBusy()) Finish();
   return CompletedTask();
 }
 

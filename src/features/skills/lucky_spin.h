@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "features/skills/skill_payments.h"
-#include "platform/tasks/one_at_a_time.h"
 #include "ui/states/overlay_state.h"
 
 namespace game::skills {
@@ -83,7 +82,6 @@ class UnitSkillLuckySpinState final : public OverlayState<IUnitSkillLuckySpinVie
   void Finish();
 
   UnitSkillLuckySpinStatePayload _payload;  // with the skills of the last turn
-  OneAtATime _payment;
 };
 
 void RegisterLuckySpin(ContainerBuilder& builder);
