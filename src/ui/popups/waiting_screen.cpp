@@ -8,12 +8,8 @@ namespace game {
 namespace {
 
 Task<> ShowLater(std::chrono::milliseconds delay, CancellationToken token) {
-  try {
-    co_await Delay(delay, token);
-  } catch (const OperationCancelledException&) {
-    co_return;
-  }
-  if (!token.IsCancelled()) co_await UIWaitingScreen::Show();
+  co_await Delay(delay, std::move(token));
+  co_await UIWaitingScreen::Show();
 }
 
 }  // namespace

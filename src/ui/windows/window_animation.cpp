@@ -136,11 +136,7 @@ Task<> UIWindowSubAnimationDelayer::PlayShowAnimationInternal(bool isAnimated, C
 }
 
 Task<> UIWindowSubAnimationDelayer::ShowLater(bool isAnimated, CancellationToken token) {
-  try {
-    co_await Delay(std::chrono::milliseconds(_delayMs), token);
-  } catch (const OperationCancelledException&) {
-    co_return;
-  }
+  co_await Delay(std::chrono::milliseconds(_delayMs), token);
   co_await _animation->PlayShowAnimation(isAnimated, token);
 }
 
