@@ -269,7 +269,6 @@ int Main(const Options& options) {
     s_log.Error(error, "The client has failed");
   else
     s_log.Information("The client has ended");
-  Scenes::TellQuit();
   Application::Quit();
   Scenes::Clear();
   FrameLoop::Shutdown();  // what the services began when they ended

@@ -9,7 +9,7 @@
 #include "platform/scene/ref.h"
 
 namespace game {
-class Collider;
+class BoxCollider;
 class ContainerBuilder;
 }  // namespace game
 namespace game::input {
@@ -79,12 +79,12 @@ struct RallyPointToEvent final : IInputEvent {
 // Taps and gestures, from fingers and from the mouse alike.
 
 struct SingleTapEvent final : IInputEvent {
-  Ref<Collider> hitCollider;
+  Ref<BoxCollider> hitCollider;
   Vector3 point;
 };
 
 struct DoubleTapEvent final : IInputEvent {
-  Ref<Collider> hitCollider;
+  Ref<BoxCollider> hitCollider;
   Vector3 point;
 };
 

@@ -205,7 +205,7 @@ TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
   EXPECT_TRUE(IsDrawn(*view));
   EXPECT_TRUE(view->IsAlive());
   EXPECT_FALSE(view->IsSelected());
-  EXPECT_TRUE(view->GetComponentInChildren<Collider>()->IsActiveAndEnabled());
+  EXPECT_TRUE(view->GetComponentInChildren<BoxCollider>()->IsActiveAndEnabled());
   EXPECT_EQ(Look(*view).parts, alive.parts);
   EXPECT_EQ(Look(*view).fires, 0);
   EXPECT_EQ(view->RenderersList().front()->Properties.Get<Color>(properties::kColor),

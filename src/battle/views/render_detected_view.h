@@ -6,7 +6,7 @@
 #include "platform/scene/game_object.h"
 
 namespace game {
-class Collider;
+class BoxCollider;
 class ObjectRenderer;
 }  // namespace game
 
@@ -40,7 +40,7 @@ class RenderDetectedView final : public Component {
 
   Ref<GameplayObjectView> _view;
   std::vector<Ref<ObjectRenderer>> _renderersList;
-  std::vector<Ref<Collider>> _colliders;
+  std::vector<Ref<BoxCollider>> _colliders;
   double _detectionUpdateTime = 0;
   bool _isVisible = false;
 };

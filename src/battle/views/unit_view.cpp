@@ -77,7 +77,7 @@ void UnitView::OnWake() {
     _skinApplier->SkinApplied.Subscribe(this, &UnitView::SkinAppliedHandler);
   else
     _skinMaterialApplier = GetComponent<SkinMaterialApplierComponent>();
-  for (const auto& collider : GetComponentsInChildren<Collider>()) {
+  for (const auto& collider : GetComponentsInChildren<BoxCollider>()) {
     const auto object = collider->GetGameObject();
     if (!_tapCollider && object->Tag == TagName::Unit.Value && object->Layer == Layers::kInteractive)
       _tapCollider = collider;

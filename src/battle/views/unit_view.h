@@ -15,7 +15,7 @@
 #include "simulation/squads/unit_type.h"
 
 namespace game {
-class Collider;
+class BoxCollider;
 class DeathAudioComponent;
 class MeshRenderer;
 }  // namespace game
@@ -149,7 +149,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   Ref<RenderDetectedView> _renderDetectedView;
   Ref<SkinApplierComponent> _skinApplier;
   Ref<SkinMaterialApplierComponent> _skinMaterialApplier;
-  Ref<Collider> _tapCollider;
+  Ref<BoxCollider> _tapCollider;
   Ref<UnitSkin> _currentSkin;
   std::vector<Ref<MeshRenderer>> _renderers;
   HealGlow _healGlow;

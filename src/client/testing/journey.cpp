@@ -351,7 +351,6 @@ void Journey::StopClient() {
   FrameLoop::Shutdown();
   static_cast<void>(std::exchange(_run->client, {}).Error());
   Mouse::Leave();
-  Scenes::TellQuit();
   Application::Quit();
   Scenes::Clear();
   FrameLoop::Shutdown();

@@ -62,7 +62,6 @@ class Component : public SceneObject {
 
   virtual void OnPause(bool /*isPaused*/) {}
   virtual void OnFocus(bool /*hasFocus*/) {}
-  virtual void OnQuit() {}
 
  private:
   friend class detail::LifeCycle;

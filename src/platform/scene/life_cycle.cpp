@@ -314,9 +314,6 @@ void LifeCycle::TellPause(bool isPaused) {
 void LifeCycle::TellFocus(bool hasFocus) {
   Tell([hasFocus](Component& component) { component.OnFocus(hasFocus); });
 }
-void LifeCycle::TellQuit() {
-  Tell([](Component& component) { component.OnQuit(); });
-}
 
 template <class Function>
 void LifeCycle::Tell(Function function) {

@@ -57,7 +57,6 @@ class LifeCycle {
   // Every component that is on hears of these.
   void TellPause(bool isPaused);
   void TellFocus(bool hasFocus);
-  void TellQuit();
 
  private:
   // Components that are called each frame, in the order in which they joined. They may come and go meanwhile.

@@ -71,7 +71,6 @@ void Scenes::Keep(Ref<SceneObject> object) {
 
 void Scenes::TellPause(bool isPaused) { detail::LifeCycle::Get().TellPause(isPaused); }
 void Scenes::TellFocus(bool hasFocus) { detail::LifeCycle::Get().TellFocus(hasFocus); }
-void Scenes::TellQuit() { detail::LifeCycle::Get().TellQuit(); }
 void Scenes::Clear() { detail::LifeCycle::Get().DestroyAll(); }
 
 }  // namespace game

@@ -46,7 +46,6 @@ class Scenes {
   // What the system tells the program, passed on to every component that is on.
   static void TellPause(bool isPaused);
   static void TellFocus(bool hasFocus);
-  static void TellQuit();
 
   // Destroys everything at once, templates too: for the program's end, outside of all callbacks.
   static void Clear();

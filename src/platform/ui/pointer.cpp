@@ -199,9 +199,6 @@ void PointerInput::Move(Vector2 position) {
   pointer.isThere = true;
   const auto target = UIPicture::LastSeenAt(position);  // Refresh tells what has changed since
   Hover(target);
-  auto move = NewEvent(target);
-  move.Delta = delta;
-  Tell(HandlerFrom<IPointerMoveHandler>(target), &IPointerMoveHandler::OnPointerMove, move);
   for (const auto button : {PointerButton::Primary, PointerButton::Secondary, PointerButton::Middle}) {
     auto& press = pointer.presses[static_cast<std::size_t>(button)];
     if (!press.isPressed || !press.drag || delta == Vector2()) continue;
@@ -243,10 +240,7 @@ void PointerInput::Release(PointerButton button) {
     ThePointers().lastClick = Click{press.click, PlaceOf(press.click), event.Position, GameTime::SinceStart()};
     Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
   }
-  if (press.isDragging) {
-    Tell(HandlerFrom<IDropHandler>(target), &IDropHandler::OnDrop, event);
-    Tell(press.drag, &IEndDragHandler::OnEndDrag, event);
-  }
+  if (press.isDragging) Tell(press.drag, &IEndDragHandler::OnEndDrag, event);
 }
 
 void PointerInput::Scroll(Vector2 delta) {

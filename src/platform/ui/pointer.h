@@ -32,10 +32,6 @@ struct IPointerEnterHandler : virtual Object {
 struct IPointerExitHandler : virtual Object {
   virtual void OnPointerExit(PointerEvent& event) = 0;
 };
-// Hears every move of the pointer over it.
-struct IPointerMoveHandler : virtual Object {
-  virtual void OnPointerMove(PointerEvent& event) = 0;
-};
 struct IPointerDownHandler : virtual Object {
   virtual void OnPointerDown(PointerEvent& event) = 0;
 };
@@ -64,9 +60,6 @@ struct IDragHandler : virtual Object {
 };
 struct IEndDragHandler : virtual Object {
   virtual void OnEndDrag(PointerEvent& event) = 0;
-};
-struct IDropHandler : virtual Object {
-  virtual void OnDrop(PointerEvent& event) = 0;
 };
 
 struct IScrollHandler : virtual Object {

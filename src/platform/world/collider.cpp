@@ -15,29 +15,27 @@ constexpr float kBounce = 0.3f;
 constexpr float kFriction = 6;
 constexpr float kTumble = 60;  // degrees for each metre that a body flies sideways
 
-std::vector<Collider*> s_colliders;
+std::vector<BoxCollider*> s_colliders;
 
 }  // namespace
 
-void Collider::Visit(Fields& fields) { fields("center", Center); }
-
-void Collider::OnEnable() {
+void BoxCollider::OnEnable() {
   _place = s_colliders.size();
   s_colliders.push_back(this);
 }
 
-void Collider::OnDisable() {
+void BoxCollider::OnDisable() {
   s_colliders.back()->_place = _place;
   s_colliders[_place] = s_colliders.back();
   s_colliders.pop_back();
 }
 
 void BoxCollider::Visit(Fields& fields) {
-  Collider::Visit(fields);
+  fields("center", Center);
   fields("size", Size);
 }
 
-std::optional<Collider::Entry> BoxCollider::Enter(const Ray& ray) const {
+std::optional<BoxCollider::Entry> BoxCollider::Enter(const Ray& ray) const {
   const auto& place = GetTransform()->LocalToWorld();
   const auto toOwn = place.InversePlacement();
   if (!toOwn) return std::nullopt;
@@ -60,25 +58,6 @@ std::optional<Collider::Entry> BoxCollider::Enter(const Ray& ray) const {
   }
   if (entry.distance < 0 || entry.distance > exit) return std::nullopt;
   return Entry{entry.distance, Normalized(place.TransformVector(entry.normal))};
-}
-
-void SphereCollider::Visit(Fields& fields) {
-  Collider::Visit(fields);
-  fields("radius", Radius);
-}
-
-std::optional<Collider::Entry> SphereCollider::Enter(const Ray& ray) const {
-  const auto transform = GetTransform();
-  const auto scale = transform->LossyScale();
-  const auto radius = Radius * std::max({scale.x, scale.y, scale.z});
-  const auto center = transform->TransformPoint(Center);
-  const auto nearest = Dot(center - ray.origin, ray.direction);
-  const auto miss = center - ray.GetPoint(nearest);
-  const auto depthSquared = radius * radius - Dot(miss, miss);
-  if (depthSquared < 0) return std::nullopt;
-  const auto distance = nearest - std::sqrt(depthSquared);
-  if (distance < 0) return std::nullopt;
-  return Entry{distance, Normalized(ray.GetPoint(distance) - center)};
 }
 
 std::optional<RaycastHit> Raycasts::Nearest(const Ray& ray, LayerMask mask, float maxDistance) {

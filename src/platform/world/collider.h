@@ -13,50 +13,30 @@
 namespace game {
 
 // Is hit while it is on, but not by a ray that begins inside it.
-class Collider : public Component {
+class BoxCollider final : public Component {
  public:
   Vector3 Center;
+  Vector3 Size{1, 1, 1};
 
   void Visit(Fields& fields) override;
 
  protected:
-  struct Entry {
-    float distance;
-    Vector3 normal;
-  };
-
   void OnEnable() override;
   void OnDisable() override;
 
  private:
   friend struct Raycasts;
-  virtual std::optional<Entry> Enter(const Ray& ray) const = 0;
+  struct Entry {
+    float distance;
+    Vector3 normal;
+  };
+  std::optional<Entry> Enter(const Ray& ray) const;
 
   std::size_t _place = 0;  // in the list of all
 };
 
-class BoxCollider final : public Collider {
- public:
-  Vector3 Size{1, 1, 1};
-
-  void Visit(Fields& fields) override;
-
- private:
-  std::optional<Entry> Enter(const Ray& ray) const override;
-};
-
-class SphereCollider final : public Collider {
- public:
-  float Radius = 0.5f;
-
-  void Visit(Fields& fields) override;
-
- private:
-  std::optional<Entry> Enter(const Ray& ray) const override;
-};
-
 struct RaycastHit {
-  Ref<Collider> collider;
+  Ref<BoxCollider> collider;
   Ref<GameObject> object;  // that of the nearest rigid body at or above the collider, or else the collider's own
   Vector3 point;
   Vector3 normal;

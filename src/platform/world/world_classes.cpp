@@ -17,7 +17,7 @@ void RegisterWorldClasses() {
   ComponentClasses::Register<Camera, WorldLight, Model>();
   ComponentClasses::Register<ObjectRenderer, MeshRenderer, LineRenderer, TrailRenderer, GroundMark>();
   ComponentClasses::Register<ParticleSystem, ParticleRenderer>();
-  ComponentClasses::Register<Collider, BoxCollider, SphereCollider, RigidBody>();
+  ComponentClasses::Register<BoxCollider, RigidBody>();
   PictureSchemes::Register("model", [](const std::string& name) {
     if (Camera::IsDrawn() && Models::Exists(name)) Models::Shape(name);  // takes long the first time
     return [name, film = std::make_shared<Texture::Picture>(FilmFor({}))] {

@@ -107,8 +107,8 @@ TEST_F(WorldTest, RaysHitTheNearestCollidersOnTheirLayers) {
   Instantiate(LoadTemplate("Things", R"({"children": {
     "Ground": {"layer": 13, "BoxCollider": {"center": [0, -1, 0], "size": [100, 2, 100]}},
     "Tank": {"layer": 14, "rotation": [0, 90, 0], "scale": [2, 2, 2], "BoxCollider": {"size": [1, 2, 3]}},
-    "Ball": {"position": [0, 6, 0], "SphereCollider": {"radius": 1}},
-    "Off": {"position": [0, 8, 0], "SphereCollider": {"enabled": false}}}})"));
+    "Ball": {"position": [0, 6, 0], "BoxCollider": {"size": [2, 2, 2]}},
+    "Off": {"position": [0, 8, 0], "BoxCollider": {"enabled": false}}}})"));
   const struct {
     Vector3 from;
     LayerMask mask;
