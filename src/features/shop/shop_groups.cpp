@@ -40,8 +40,6 @@ namespace {
 
 using protomodel::common::CurrencyId;
 
-constexpr float kRefreshTimeInterval = 20;
-
 bool IsFlagOn(const std::string& flag) { return GlobalServices::Get<IFeatureFlags>()->IsActive(flag); }
 
 bool IsForAd(const protomodel::shop::Item& item) { return !item.adsPlacementId.empty(); }
@@ -133,12 +131,10 @@ void DailyOffersShopGroupView::RefreshItems() {
 }
 
 void DailyOffersShopGroupView::OnFrame() {
-  _refreshTimeCurrent -= GameTime::Delta();
-  if (_refreshTimeCurrent <= 0) UpdateRefreshTime();
+  if (_refresh.Expired()) UpdateRefreshTime();
 }
 
 void DailyOffersShopGroupView::UpdateRefreshTime() {
-  _refreshTimeCurrent = kRefreshTimeInterval;
   const auto now = protomodel::SynchronizedNow();
   const TimeParts left(std::chrono::milliseconds(DailyOfferOps::GetNextRefreshTime(*MetaServer::Config()) - now));
   _refreshTimeText->SetText(TranslateWith("Shop/REFRESH_TIME", left.hours, left.minutes));

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "features/shop/shop_group_view.h"
+#include "framework/scene/timer.h"
 #include "protomodel/common/common.proto.h"
 
 namespace game {
@@ -58,7 +59,7 @@ class DailyOffersShopGroupView final : public ItemsGroupView {
   Ref<UIButton> _refreshDailyOffersButton;
   Ref<Label> _refreshDailyOffersButtonText;
   Ref<Label> _refreshTimeText;
-  float _refreshTimeCurrent = 0;
+  AutoRepeatingTimer _refresh{20};
 };
 
 // Shows the lootboxes that an ad pays for first.

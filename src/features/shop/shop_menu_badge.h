@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/scene/timer.h"
 #include "platform/scene/component.h"
 #include "ui/widgets/button.h"
 
@@ -18,7 +19,7 @@ class ShopMainScreenButtonNotificator final : public Component {
   void Update();
 
   Ref<UINumericNotificator> _notification;
-  float _sinceUpdate = 0;
+  AutoRepeatingTimer _update{1};
 };
 
 }  // namespace game::shop

@@ -20,8 +20,6 @@
 namespace game::events {
 namespace {
 
-constexpr float kRefreshSeconds = 0.5f;
-
 bool IsTutorialRunning() {
   using simulation::TutorialId;
   const auto controller = TutorialController::Instance();
@@ -195,7 +193,6 @@ Task<> DrawSubscreenView::ShowFeaturedList() {
 }
 
 void DrawSubscreenView::ShowButtons() {
-  _untilRefresh = kRefreshSeconds;
   const auto models = Actions().GetPurchaseButtons(EventId());
   while (_buttons.size() > models.size()) {
     _buttonsPool->Release(_buttons.back());
@@ -230,8 +227,7 @@ void DrawSubscreenView::MarkForTutorial() const {
 
 // Prices, ads and their waiting times change by themselves.
 void DrawSubscreenView::OnFrame() {
-  if (!HasModel() || (_untilRefresh -= GameTime::Delta()) > 0) return;
-  ShowButtons();
+  if (HasModel() && _refresh.Expired()) ShowButtons();
 }
 
 Task<> DrawSubscreenView::Draw(int multiplier, bool wantWatchAd) {

@@ -4,6 +4,7 @@
 #include "features/events/draw/draw_model.h"
 #include "features/purchases/plates.h"
 #include "framework/pools/local_pool.h"
+#include "framework/scene/timer.h"
 #include "platform/tasks/latest_load.h"
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
@@ -120,7 +121,7 @@ class DrawSubscreenView final : public EventPage<DrawSubscreenModel> {
 
   std::vector<Ref<PurchaseButtonView>> _buttons;
   LatestLoad _featuredList;
-  float _untilRefresh = 0;
+  AutoRepeatingTimer _refresh{0.5f};
 };
 
 }  // namespace game::events
