@@ -324,10 +324,7 @@ Task<> StartupSequence::Run() {
     for (const auto& step : steps) co_await Take(&step);
   }
   co_await _game.Ended();
-  constexpr std::chrono::milliseconds kLongestSave{2500};
-  const auto save = WithTimeout(MetaServer::SavePendingEdits(), kLongestSave);
-  co_await save.Ended();
-  if (save.Error()) s_log.Warning("The backend hasn't answered the last save in time");
+  co_await MetaServer::SavePendingEdits();
   co_await _game;
 }
 

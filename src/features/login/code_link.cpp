@@ -17,7 +17,6 @@
 #include "net/auth/authenticator.h"
 #include "net/service/service_manager.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/combine.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/ui/input_field.h"
 #include "protomodel/player/profile.h"
@@ -317,10 +316,7 @@ void TellProfileOfPlatform(Resolver& services) {
 }
 
 Task<bool> SwitchAccount(std::string playerId, std::string secret) {
-  constexpr std::chrono::milliseconds kLongestSave{2500};
-  const auto save = WithTimeout(MetaServer::SavePendingEdits(), kLongestSave);  // what the former player has just seen
-  co_await save.Ended();
-  if (save.Error()) s_log.Warning("The backend hasn't answered the former player's last save in time");
+  co_await MetaServer::SavePendingEdits();  // what the former player has just seen
   GlobalServices::Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(playerId, secret);
   MetaServer::Disconnect();
   co_await NextFrame();

@@ -8,6 +8,7 @@
 #include "meta/server/triggered_rules.h"
 #include "platform/core/container.h"
 #include "platform/core/main_thread.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -18,6 +19,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kConnectCooldown = 3000ms;
+constexpr auto kLongestSave = 2500ms;
 
 const LoggerOf<MetaServer> s_log;
 
@@ -108,7 +110,11 @@ void MetaServer::Disconnect() {
   instance->_server->ResetFetchedProfileState();
 }
 
-Task<> MetaServer::SavePendingEdits() { return Instance()->_server->SavePendingEdits(); }
+Task<> MetaServer::SavePendingEdits() {
+  const auto save = WithTimeout(Instance()->_server->SavePendingEdits(), kLongestSave);
+  co_await save.Ended();
+  if (save.Error()) s_log.Warning("The backend hasn't answered the player's last save in time");
+}
 
 void MetaServer::ModifyClientInfo(const ClientInfoEdit& action) {
   Instance()->_server->ModifyClientInfo(action);
