@@ -155,6 +155,18 @@ TEST_F(EffectsTest, AGlowComesAndGoesOnEachOfItsTargets) {
   }
 }
 
+TEST_F(EffectsTest, WhatBurnsAgainWhileItsFireDiesDownIsInFlames) {
+  const auto fire = _pool->Create(Load<Ignition>("Ignition"));
+  fire->SetTarget(GameObject::Create("House")->AddComponent<Model>("house")->GetTransform());
+  fire->Play();
+  const auto flames = fire->GetComponentInChildren<ParticleSystem>();
+  Pass(1700ms);
+  EXPECT_FALSE(flames->IsPlaying());
+  fire->Play();
+  Pass(500ms);
+  EXPECT_TRUE(flames->IsPlaying());
+}
+
 TEST_F(EffectsTest, AHealFadesOnceBeforeItGoesBack) {
   const auto heal = _pool->Create(Load<HealVFX>("Heal"));
   const auto crosses = heal->GetComponentInChildren<ParticleSystem>();

@@ -37,6 +37,7 @@ void ExtraMaterialDecorator::SetTarget(Ref<Transform> parent) {
 
 float ExtraMaterialDecorator::Play() {
   if (_step > _fadeStartDuration && GetGameObject()->IsActive()) {
+    for (const auto& system : _particleSystems) system->Play();  // the fade-out has stopped them
     _step = _fadeStartDuration;
     _fadeStep = 0;
     AddMaterial();
