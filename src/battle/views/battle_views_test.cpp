@@ -286,6 +286,35 @@ TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {
   }
 }
 
+TEST_F(BattleViewsTest, FireGlowsOnWhomItBurns) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto first = battle.AddSquad("usa_infantry", 0, {-10, 0, -68});
+  const auto second = battle.AddSquad("usa_infantry", 0, {10, 0, -68});
+  battle.RunFor(1);
+  const auto burn = [&](EntityRef squad, EffectType type) {
+    const auto leader = battle.State().Get<Squad>(squad)->leader;
+    auto& health = *battle.Stage().Get<Damageable>(leader);
+    health.health = MaxHealth(health) / 4;
+    CreateHitEntity(battle.Stage(),
+                    {.victimRef = leader, .initialDamage = 1, .damageType = DamageType::Fire, .effectType = type});
+    battle.RunFor(0.5f);
+  };
+  const auto isGlowing = [&](EntityRef squad) {
+    return std::ranges::any_of(LeaderOf(battle, squad)->GetComponentsInChildren<MeshRenderer>(),
+                               [](auto mesh) { return mesh->SharedMaterials.size() > 1; });
+  };
+  burn(first, EffectType::ThermiteMixture);
+  EXPECT_TRUE(isGlowing(first));
+  battle.RunFor(3);
+  EXPECT_FALSE(isGlowing(first));
+  burn(second, EffectType::None);
+  EXPECT_TRUE(isGlowing(second));
+  burn(second, EffectType::ThermiteMixture);
+  EXPECT_TRUE(isGlowing(second));
+  EXPECT_FALSE(isGlowing(first));
+}
+
 // A player who reconnects hasn't heard of its beginning.
 TEST_F(BattleViewsTest, ABuildingThatIsBecomingAnotherOneFinishes) {
   WatchedBattle battle({});

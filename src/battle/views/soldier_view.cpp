@@ -279,12 +279,11 @@ Task<> SoldierView::EndPushLater(Ref<RigidBody> body) {
 
 void SoldierView::OnIgnition(const EventOnIgnition& event) {
   if (!IsDrawn()) return;
-  const auto isNew = !_flame.Effect();
-  if (isNew) _flame.Attach(Parts().flame ? Parts().flame : _ownParts.flame, GetTransform());
+  if (!_flame.Effect()) _flame.Attach(Parts().flame ? Parts().flame : _ownParts.flame, GetTransform());
   const auto flame = _flame.Effect();
   if (!flame) return;
   flame->SetEffectType(event.effectType);
-  if (isNew) flame->SetTarget(GetTransform());
+  flame->SetTarget(GetTransform());
   flame->Play();
 }
 
