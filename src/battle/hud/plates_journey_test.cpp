@@ -7,6 +7,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/hud/troops_list.h"
 #include "battle/input/input_controller.h"
@@ -212,6 +213,26 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Picture("plates_cover");
   Click("GoOut");
   Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
+}
+
+TEST_F(PlatesJourney, ASquadThatTakesCoverWhileThePlayerAimsIsSelectedThere) {
+  Begin();
+  EntityRef cover;
+  for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
+    if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;
+  const auto squad = Put("usa_infantry", kPlayer, PlaceOf(cover) + FPVector3{0, 0, -9});
+  LookAt(PlaceOf(cover));
+  simulation::InCoverCommand enter;
+  enter.selected = {squad};
+  enter.coverEntity = cover;
+  Game().SendCommand(enter);
+  auto aiming = battle::CurrentActions::Begin({.cancel = [] {}, .confirm = [] {}});
+  const auto coverPlate = The<plates::UICoverShieldsPanel>()->FindByEntity(cover);
+  Until([&] { return PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move in");
+  aiming.End();
+  Wait(100ms);
+  ClickAt(PlateOf(squad)->ScreenPosition());
+  EXPECT_THAT(input::InputController::Find()->SelectedSquads(), ElementsAre(ViewOf<views::SquadView>(squad)));
 }
 
 TEST_F(PlatesJourney, ATowerIsKnownOfOnlyWhereItIsSeen) {

@@ -52,9 +52,12 @@ void ShieldItem::Wire() {
 
 void ShieldItem::CleanUp() { _shift = {}; }
 
-void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
-  // While the player aims or drags a signal, the pointer has to reach the map through the plate.
+void ShieldItem::UpdateBlocking() {
   if (_canvasGroup) _canvasGroup->SetBlocksPointers(!battle::CurrentActions::TakeClicks());
+}
+
+void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
+  UpdateBlocking();
   if (!_cameraRef) _cameraRef = camera::CameraExtensions::GetCamera();
   if (!_cameraRef) return;
   const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);

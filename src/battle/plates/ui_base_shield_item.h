@@ -37,7 +37,9 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
  public:
   virtual void CleanUp();
 
-  void UpdatePosition(const Vector3& position, const Vector3& up);
+  // While the player aims or drags a signal, the pointer has to reach the map through the plate.
+  void UpdateBlocking();
+  void UpdatePosition(const Vector3& position, const Vector3& up);  // and the blocking
   // Moves it by so many pixels from where its view's position puts it.
   void SetShift(Vector2 shift) { _shift = shift; }
   Vector2 Shift() const { return _shift; }

@@ -181,7 +181,10 @@ void UISquadShieldItem::Release() {
 
 void UISquadShieldItem::OnLateFrame() {
   if (_pool && _destroyDelay <= 0) return Release();
-  if (!_isUnderCoverPlate) UpdatePosition(_cachedViewPosition, _cachedViewUp);
+  if (_isUnderCoverPlate)
+    UpdateBlocking();
+  else
+    UpdatePosition(_cachedViewPosition, _cachedViewUp);
   _destroyDelay = std::max(0.0f, _destroyDelay - GameTime::Delta());
   if (!View) return;
 
