@@ -23,7 +23,7 @@ enum class WorldProgram : std::uint8_t {
   Copy,
 };
 
-// Every program writes colours that are multiplied by their alpha.
+// Every program but Copy writes colours that are multiplied by their alpha.
 struct WorldSources {
   std::string vertices;
   std::string fragments;

@@ -17,8 +17,8 @@ enum class Placement : std::uint8_t { World, Local };
 class Transform : public Component {
  public:
   Ref<Transform> Parent() const;  // null at the top of a scene
-  // Moves it behind the parent's other children; without a parent to the top of its scene. The world placement can't
-  // stay under a parent that is scaled to nothing: then the local one does.
+  // Moves it behind the new parent's other children; without a parent to the top of its scene. The world placement
+  // can't stay under a parent that is scaled to nothing: then the local one does.
   void SetParent(Ref<Transform> parent, Placement kept = Placement::World);
   bool IsBelow(Ref<Transform> other) const;
   Ref<Transform> Root();  // the one above it, or itself, that stands at the top of its scene

@@ -33,7 +33,7 @@ enum class MeshTopology : std::uint8_t { Triangles, Points };
 
 class Mesh final : public Asset {
  public:
-  // The coarse form is drawn in Low quality and for shadows; without one the fine form serves there too.
+  // The coarse form is drawn in Low quality and for rough shadows; without one the fine form serves there too.
   explicit Mesh(std::string name, Geometry fine = {}, Geometry coarse = {});
 
   const Geometry& Fine() const { return _fine; }
