@@ -647,8 +647,8 @@ bool Window::Draw() {
   const bool isSeen = !s_isCovered && !(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
   const bool isDrawn = isSeen && _renderer->Draw();
   const auto shortest = isDrawn ? ShortestFrame() : std::max(ShortestFrame(), kUndrawnFrame);
-  std::this_thread::sleep_until(_drawn + shortest);  // where no screen sets the pace
-  _drawn = Clock::now();
+  _drawn = std::max(_drawn + shortest, Clock::now());  // Waking takes a moment, which must not add up.
+  std::this_thread::sleep_until(_drawn);               // where no screen sets the pace
   return isDrawn;
 }
 
