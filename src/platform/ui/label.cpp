@@ -144,16 +144,17 @@ Label::Setting Label::Typeset() {
   constexpr float kStep = 0.95f;
   const auto room = GetRect()->LocalRect();
   const auto& text = Shaped();
+  const auto least = _minFontSize / _fontSize;  // _fontSize times this may come out above _minFontSize
   Setting setting;
   for (;;) {
     setting.lines = text.Lines(WidthForLines(room.width / setting.scale));
-    if (_minFontSize <= 0 || _fontSize * setting.scale <= _minFontSize) break;
+    if (_minFontSize <= 0 || setting.scale <= least) break;
     // A word that is longer than the line would go on in the next one.
     const auto widest = std::max(std::ranges::max(setting.lines, {}, &Text::Line::width).width, LongestWord(text));
     if (HeightOf(setting.lines) * setting.scale <= room.height + kRounding &&
         widest * setting.scale <= room.width + kRounding)
       break;
-    setting.scale = std::max(setting.scale * kStep, _minFontSize / _fontSize);
+    setting.scale = std::max(setting.scale * kStep, least);
   }
   if (_wraps) EvenOut(setting.lines, text, room.width / setting.scale);
   const auto spare = room.height - HeightOf(setting.lines) * setting.scale;

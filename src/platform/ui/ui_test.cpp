@@ -277,7 +277,7 @@ TEST_F(UITest, AShortTextDoesNotEndWithAWordAlone) {
 
 TEST_F(UITest, ATextShrinksBeforeAWordIsTorn) {
   Load(R"({ "Canvas": {}, "children": { "Text": {
-    "Label": { "fontSize": 20, "minFontSize": 10, "text": "aaaaaaaa" } } } })");
+    "Label": { "fontSize": 42, "minFontSize": 24, "text": "aaaaaaaa" } } } })");
   const auto label = Find<Label>("Text");
   label->GetRect()->SetSizeDelta({label->PreferredSize().x * 0.7f, 500});
   const auto firstLetter = [&] { return label->Characters().front().place; };
@@ -287,6 +287,8 @@ TEST_F(UITest, ATextShrinksBeforeAWordIsTorn) {
   label->SetText("aaaa-aaa");  // needs no smaller letters: it may go on behind the hyphen
   EXPECT_GT(firstLetter().y, lastLetter().y);
   EXPECT_GT(firstLetter().height, shrunk);
+  label->GetRect()->SetSizeDelta({10, 10});  // no letters are small enough
+  EXPECT_LT(firstLetter().height, shrunk);
 }
 
 TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {
