@@ -138,10 +138,11 @@ void InputActionAsset::OnPress(const InputControl& control) {
     if (action->IsEnabled()) action->SetValue(action->Evaluate());
 }
 
-// Only a press starts a button.
+// Only a press starts a button, and nothing starts while a key is being captured.
 void InputActionAsset::Refresh() {
+  const bool mayStart = !IsCapturingKey();
   for (auto* const action : _actions) {
-    const bool followsControls = action->_type == InputActionType::Value || action->IsPressed();
+    const bool followsControls = action->IsPressed() || (mayStart && action->_type == InputActionType::Value);
     if (action->IsEnabled() && followsControls) action->SetValue(action->Evaluate());
   }
 }

@@ -115,6 +115,7 @@ TEST_F(InputActionTest, ACapturedKeyIsBoundAndOutlastsSaving) {
   };
   EXPECT_EQ(capture({Key::Escape}), std::nullopt);
   EXPECT_EQ(capture({Key::F10}), std::nullopt);
+  EXPECT_EQ(capture({Key::W, Key::A}), "<Keyboard>/a");
   const auto path = capture({Key::F10, Key::Numpad7});
   ASSERT_TRUE(path);
   EXPECT_EQ(ToHumanReadableString(*path), "Numpad 7");
