@@ -9,7 +9,8 @@ namespace game {
 
 class Toggle;
 
-// Keeps at most one of its toggles on; at least one too, unless they may be switched off.
+// As long as its toggles are active, one that is switched on switches the others off, and one stays on unless they may
+// all be off. Those of a hidden window don't hear of each other.
 class ToggleGroup final : public UIBehaviour {
  public:
   bool AllowsSwitchOff() const { return _allowsSwitchOff; }
