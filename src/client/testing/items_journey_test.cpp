@@ -196,6 +196,10 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
     skill.SetupActiveSkill("skill_recon", 0,
                            *battle::EngineDB::Assets().Find<simulation::SkillData>("Battle/Skills/Recon"));
     skill.NotEnoughBattlePoints = true;
+    SkillTooltipValues grown;  // from the first level to the last
+    grown.SetupPassiveSkill("passive_team_points", 10,
+                            *battle::EngineDB::Assets().Find<simulation::SkillPassiveData>("Battle/Skills/TeamPoints"));
+    EXPECT_EQ(grown.AvailableAtLevel, std::nullopt);
     const auto icon = Assets::Load<Sprite>("icon:speed");
     const EffectModel march{{},   icon.Result(),     "Speed +30%", [](auto) { return TimeSpan(4200ms); },
                             true, {0.4f, 0.8f, 0.4f}};

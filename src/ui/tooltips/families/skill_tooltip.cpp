@@ -97,7 +97,7 @@ void SkillTooltipValues::SetupPassiveSkill(const std::string& skillId, int gener
     NextLevelInfoArgs = descriptions->GetNextLevelBonusArgs(passiveSkillData, generalLevel, next.level);
   if (generalLevel < first.level)
     AvailableAtLevel = first.level;
-  else if (next.level >= first.level)
+  else if (next.isFound)
     AvailableAtLevel = next.level;
 }
 
