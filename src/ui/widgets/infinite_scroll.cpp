@@ -104,8 +104,10 @@ int InfiniteScrollRect::CountFitting() const {
   return Stride() > 0 ? static_cast<int>(std::ceil(viewSize / static_cast<float>(Stride()))) : 0;
 }
 
+// No fewer than there are: those that a smaller view doesn't need stay.
 int InfiniteScrollRect::ItemsLoaded() const {
-  return std::min(_itemsTotalCount, _itemsVisibleCount + 2 * _itemsLoadedOutsideViewportHalf);
+  const int needed = _itemsVisibleCount + 2 * _itemsLoadedOutsideViewportHalf;
+  return std::min(_itemsTotalCount, std::max(needed, static_cast<int>(_items.size())));
 }
 
 int InfiniteScrollRect::ItemsFirstVisibleIndex() const {
@@ -145,7 +147,7 @@ void InfiniteScrollRect::OnScrollChange(Vector2 /*position*/) {
 
 // With the window the view may have become larger, or too small for items that all had fitted.
 void InfiniteScrollRect::FollowViewSize() {
-  _itemsVisibleCount = std::max(_itemsVisibleCount, CountFitting());
+  _itemsVisibleCount = CountFitting();
   if (_disableScrollAfterInit && Room() > 0)
     IsVertical() ? _scrollRect->SetVertical(true) : _scrollRect->SetHorizontal(true);
 }
@@ -156,9 +158,10 @@ void InfiniteScrollRect::AddItem(int index) {
   const auto item = isLocked ? _itemLockedRef : OnAddItem(index);
   Stretch(*item);
   if (!isLocked) Place(*item, index);
+  const int most = ItemsLoaded();
   const bool isBefore = !_items.empty() && index < _itemsFirstIndex;
   _items.insert(isBefore ? _items.begin() : _items.end(), item);
-  if (static_cast<int>(_items.size()) <= ItemsLoaded()) return;
+  if (static_cast<int>(_items.size()) <= most) return;
   const auto surplus = isBefore ? _items.end() - 1 : _items.begin();
   const auto removed = *surplus;
   _items.erase(surplus);

@@ -212,6 +212,11 @@ TEST_F(WidgetsTest, LongListsFillAViewThatGrowsWithTheWindow) {
   expectRows(resize(1800), 24, 40);
   scroll->ScrollToElement(49);
   expectRows(resize(2400), 28, 49);
+  resize(600);  // Rows stay, but the middle is where it was.
+  EXPECT_EQ(scroll->ItemsVisibleCount(), 5);
+  scroll->ScrollToElement(25, 0.5f, 0.5f);
+  expectRows(resize(600), 21, 42);
+  EXPECT_EQ(scroll->ItemsFirstVisibleIndex(), 22);
 
   // Five rows need no scrolling until the window is smaller.
   scroll->ClearItems();
