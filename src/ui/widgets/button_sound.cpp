@@ -12,8 +12,9 @@ void ButtonSound::ClickSound() {
   if (_clickEmitter) _clickEmitter->Play();
 }
 
-void ControlSound::OnPointerUp(PointerEvent& /*event*/) {
-  if (GetComponent<Slider>()) GetComponent<SoundEmitter>()->Play();
+void ControlSound::OnPointerUp(PointerEvent& event) {
+  const auto slider = GetComponent<Slider>();
+  if (event.Button == PointerButton::Primary && slider && slider->CanInteract()) GetComponent<SoundEmitter>()->Play();
 }
 
 void ControlSound::OnPointerClick(PointerEvent& event) {

@@ -616,8 +616,8 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
   std::string log;
   const auto onSound = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
   const auto label = top->GetComponent<Label>();
-  const auto click = [&](const std::string& name) {
-    PointerEvent event;
+  const auto click = [&](const std::string& name, PointerButton button = PointerButton::Primary) {
+    PointerEvent event{.Button = button};
     const auto sound = top->GetTransform()->Find(name)->GetComponent<ControlSound>();
     sound->OnPointerUp(event);
     sound->OnPointerClick(event);
@@ -631,6 +631,7 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
       {[&] { top->TriggerDown(), top->ResetVisual(); }, ""},
       {[&] { click("Switch"); }, "switch"},
       {[&] { click("Slider"); }, "slide"},
+      {[&] { click("Slider", PointerButton::Secondary); }, ""},
       {[&] { label->SetText("1"), label->SetText("2"); }, "tick"},
       {[&] { label->SetText("2"), label->SetAlpha(0.5f); }, ""},
       {[&] { top->GetComponent<TextChangedAudioEventPlayer>()->SetEnabled(false), label->SetText("3"); }, ""},
