@@ -1,4 +1,5 @@
-// Models of each family of tooltips. The usual ones are opened by ui/items/tooltip_extensions.h.
+// Models of all families of tooltips but that of skills, whose model fills itself. The usual ones are opened by
+// ui/items/tooltip_extensions.h.
 #pragma once
 
 #include <functional>
