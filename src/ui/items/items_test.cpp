@@ -29,6 +29,7 @@
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
+#include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/items/unit_stats.h"
 #include "ui/testing/test_interface.h"
@@ -432,11 +433,20 @@ TEST_F(ItemWidgetsTest, TheNameOfEachRarityCanBeRead) {
     const auto linear = [](float part) { return std::pow(part, 2.2f); };
     return 0.21f * linear(color.r) + 0.72f * linear(color.g) + 0.07f * linear(color.b) + 0.05f;
   };
+  const auto skinLabel = Instantiate(LoadTemplate("Skin", R"({"children": {"Rarity": {"Label": {}}},
+    "Label": {}, "LocalizedText": {}, "UICustomizationMetaLabel": {"_name": ".", "_rarityWithTypeText": "Rarity"}})"),
+                                     _row);
+  auto& skin = MetaServer::Config()->unitSkins["usa_tank_winter"].Set();
+  skin.id = "usa_tank_winter";
+  skin.cardId = "usa_tank";
   const Color panel{0.11f, 0.17f, 0.22f, 1};
   using enum cards::Rarity;
   for (const auto rarity : {Common, Uncommon, Rare, Epic, Legendary}) {
     name->GetComponent<UIColorRarityView>()->Setup(rarity);
-    EXPECT_GT(lightOf(name->GetComponent<Label>()->GetColor()) / lightOf(panel), 4.5f) << ToString(rarity);
+    skin.rarity = rarity;
+    skinLabel->GetComponent<UICustomizationMetaLabel>()->Init(skin.id);
+    for (const auto& text : {name, skinLabel->GetTransform()->Find("Rarity")->GetGameObject()})
+      EXPECT_GT(lightOf(text->GetComponent<Label>()->GetColor()) / lightOf(panel), 4.5f) << ToString(rarity);
   }
 }
 

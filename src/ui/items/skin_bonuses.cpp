@@ -90,7 +90,7 @@ void UICustomizationMetaLabel::Fill(const std::string& cardId, const std::string
   if (!look) return;
   _name->SetTerm(look->CustomNameKey());
   if (_rarityWithType) _rarityWithType->SetTerm(RarityResolver::GetRarityLocKeyByCustomization(rarity));
-  _rarityWithTypeText->SetColor(GlowOf(rarity).color);
+  _rarityWithTypeText->SetColor(GlowOf(rarity).nameColor);
   if (_skinBonuses) _skinBonuses->SetSkin(skinId);
 }
 
