@@ -41,7 +41,7 @@ class MetaTagView final : public Component {
 
 class UnitInfoTagView final : public Component {
  public:
-  // As many as there are chips, the most important first. Every unit has the tag None.
+  // As many as there are chips, the most important first. A unit without any shows the tag None.
   Task<> SetTags(simulation::EntityTag tags, const std::shared_ptr<IAssetProvider>& assetProvider,
                  CancellationToken token);
   static int CompareTagPriority(simulation::EntityTag x, simulation::EntityTag y);  // below 0 when x comes first

@@ -47,7 +47,7 @@ class SquadResource {
       UnitParameter::Armor,         UnitParameter::ArmorPierce,   UnitParameter::FireRate,
       UnitParameter::FireRange,     UnitParameter::MovementSpeed, UnitParameter::RotationSpeed,
       UnitParameter::SquadCooldown, UnitParameter::CriticalChance};
-  int BackgroundMusicIndex = -1;  // The scene of a new unit changes its music only for an index above 0.
+  int BackgroundMusicIndex = -1;  // Nothing reads it: no scene of a new unit has music of its own.
   std::vector<ClueResource> ClueResources;
   game::MetaVoiceSettings MetaVoiceSettings;
 

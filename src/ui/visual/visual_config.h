@@ -134,7 +134,7 @@ class VisualConfigProviderInitializer final : public Object {
   const std::shared_ptr<IAssetProvider> _assetProvider;
 };
 
-// The configuration and the tooltips.
+// The types of the configuration and of the assets beside it, and what loads it.
 void RegisterVisuals(ContainerBuilder& builder);
 
 }  // namespace game
