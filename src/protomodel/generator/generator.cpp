@@ -134,6 +134,10 @@ std::string MemberName(const FieldDescriptor* field) {
 
 // Why the field can't be generated; nothing when it can.
 std::string FaultOf(const FieldDescriptor* field) {
+  if (field->is_map()) {
+    auto fault = FaultOf(field->message_type()->map_key());
+    return fault.empty() ? FaultOf(field->message_type()->map_value()) : fault;
+  }
   if (field->has_optional_keyword() && !field->message_type())
     return field->full_name() + ": only messages can be optional yet";
   switch (field->type()) {
@@ -145,8 +149,11 @@ std::string FaultOf(const FieldDescriptor* field) {
     case FieldDescriptor::TYPE_SFIXED64:
     case FieldDescriptor::TYPE_GROUP: break;
     case FieldDescriptor::TYPE_BOOL:
-    case FieldDescriptor::TYPE_BYTES:
       if (!field->is_repeated()) return {};
+      break;
+    case FieldDescriptor::TYPE_BYTES:  // only in a member of its own
+      if (!field->is_repeated() && !field->real_containing_oneof() && !field->containing_type()->options().map_entry())
+        return {};
       break;
     default: return {};
   }
