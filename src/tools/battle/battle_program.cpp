@@ -72,8 +72,9 @@ class Options {
     }
     for (const auto& option : kOptions)
       if (!option.isForReplays) RefuseBoth("--replay", option.name);
-    RefuseBoth("--battles", "--record");
-    for (const auto* const name : {"--battles", "--record", "--players", "--bots"}) RefuseBoth("--ladder", name);
+    for (const auto* const many : {"--battles", "--ladder", "--duels", "--promises"})
+      for (const auto* const fileOfOne : {"--record", "--dump", "--checksums"}) RefuseBoth(many, fileOfOne);
+    for (const auto* const name : {"--battles", "--players", "--bots"}) RefuseBoth("--ladder", name);
     for (const auto& option : kOptions) {
       if (option.isForReplays) continue;
       if (option.name != "--duels" && option.name != "--seed") RefuseBoth("--duels", option.name);

@@ -51,6 +51,7 @@ TEST(BattleProgramTest, RefusesWhatItCannotDo) {
       {{"--minutes", "0"}, "--minutes wants a whole number from 1"},
       {{"--battles", "0"}, "--battles wants a whole number from 1"},
       {{"--battles", "2", "--record", "file"}, "--record doesn't go with --battles."},
+      {{"--battles", "2", "--dump", "file"}, "--dump doesn't go with --battles."},
       {{"--battles", "2", "--ladder", "2"}, "--battles doesn't go with --ladder."},
       {{"--duels", "2", "--map", "RiverPort"}, "--map doesn't go with --duels."},
       {{"--ladder", "2", "--step", "99"}, "The ladder has only "},
