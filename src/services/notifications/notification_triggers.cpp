@@ -1,6 +1,8 @@
 #include "services/notifications/notification_triggers.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
@@ -66,11 +68,13 @@ Delays Matches(const Notification&, const Situation& it) {
   const int most = configured < 1 ? 2 : configured;
   Delays delays;
   for (const auto& [id, contest] : it.config.contests) {
+    std::optional<std::int64_t> last;
     for (int periods = 0; contest->mode == kMode && periods < most; ++periods) {
       const auto next = contest->TryGetNextPlayableTime(ToEpochMilli(it.now + 24h * periods * contest->periodDays));
       if (!next) break;
-      // One without periods always answers its start, which may be over.
-      if (FromEpochMilli(*next) > it.now) delays.push_back(WholeMinutes(FromEpochMilli(*next) - it.now));
+      // Before its start it answers that, maybe several times. One without periods always does, even when it is over.
+      if (std::exchange(last, next) != next && FromEpochMilli(*next) > it.now)
+        delays.push_back(WholeMinutes(FromEpochMilli(*next) - it.now));
     }
   }
   return delays;

@@ -61,6 +61,12 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
          for (auto& [id, contest] : c.contests) contest->periodDays = 0;
        },
        {}},
+      {Trigger::OnRankedMatchAvailable,
+       [](auto&, auto& c) {
+         AddContest(c, kNow + 30 * kDay);
+         for (auto& [id, contest] : c.contests) contest->startTime = kNow + 5 * kDay;  // more than a period ahead
+       },
+       {5 * 1440}},
       {Trigger::AghanimDailyRewardAvailable, [](auto&, auto&) {}, {}},
       {Trigger::AghanimDailyRewardAvailable,
        [](auto& p, auto&) {
