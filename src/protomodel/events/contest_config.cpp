@@ -10,6 +10,9 @@ namespace {
 std::int64_t Period(const ContestConfig& contest) { return contest.periodDays * kDay; }
 std::int64_t Duration(const ContestConfig& contest) { return contest.durationMin * kMinute; }
 
+// It can be played from its start to its end.
+bool HasNoWindows(const ContestConfig& contest) { return contest.periodDays <= 0 && contest.durationMin <= 0; }
+
 // The start of the window that began last.
 std::int64_t LastWindow(const ContestConfig& contest, std::int64_t now) {
   const auto start = InCalendar(contest.startTime);
@@ -28,14 +31,15 @@ bool ContestConfig::IsActive() const {
 
 bool ContestConfig::IsReadyToPlay() const {
   if (!IsActive()) return false;
-  if (periodDays <= 0 && durationMin <= 0) return true;
+  if (HasNoWindows(*this)) return true;
   const auto now = SynchronizedNow();
   return now - LastWindow(*this, now) <= Duration(*this);
 }
 
 std::int64_t ContestConfig::GetPlayableEndTimeMilli() const {
   const auto now = SynchronizedNow();
-  return now < startTime ? startTime : std::min(endTime, LastWindow(*this, now) + Duration(*this));
+  if (now < startTime) return startTime;
+  return HasNoWindows(*this) ? endTime : std::min(endTime, LastWindow(*this, now) + Duration(*this));
 }
 
 std::int64_t ContestConfig::GetNextPlayableTimeMilli() const {

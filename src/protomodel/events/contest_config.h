@@ -14,11 +14,13 @@ struct ContestConfig final : ContestConfigFields {
   bool IsActive() const;
   bool IsReadyToPlay() const;  // active and within a window
 
-  // The end of the window that began last, and the start of the next one; the contest's start before it begins.
+  // The end of the window that began last, and the start of the next one; the contest's start before it begins. Without
+  // windows it can be played until the contest ends.
   std::int64_t GetPlayableEndTimeMilli() const;
   std::int64_t GetNextPlayableTimeMilli() const;
 
-  // The first window that begins after the given time; nullopt when the contest ends before it.
+  // The first window that begins after the given time; nullopt when the contest ends before it. Where windows don't
+  // repeat it is always the contest's start.
   std::optional<std::int64_t> TryGetNextPlayableTime(std::int64_t currentTime) const;
 };
 

@@ -31,7 +31,7 @@ TEST(ContestConfigTest, WindowsRepeatUntilTheEnd) {
       {1, 60, 40 * kDay, false, false, 40 * kDay, 40 * kDay},
       {0, 30, 30 * kMinute, true, true, 30 * kMinute, 0},
       {0, 30, 30 * kMinute + 1, true, false, 30 * kMinute, 0},
-      {0, 0, 39 * kDay, true, true, 0, 0},
+      {0, 0, 39 * kDay, true, true, 40 * kDay, 0},
       {1, 1440, 5 * kDay + 7, true, true, 6 * kDay, 6 * kDay},
       {1, 0, kDay, true, true, kDay, 2 * kDay},
       {1, 0, kDay + 1, true, false, kDay, 2 * kDay},
