@@ -17,7 +17,8 @@ namespace protomodel::shop {
 struct IOfferConfig;
 
 struct Offer final : OfferFields {
-  // An offer without goods yet. A lifetime of -1 lasts until the conditions end; without such an end there is no offer.
+  // An offer without goods yet. A lifetime of -1 lasts as long as the conditions say, which may be for ever; where they
+  // say nothing there is no offer.
   static std::optional<Offer> Begin(const IOfferConfig& config, std::int64_t lifeTime, std::int64_t now,
                                     std::string_view assetarioGroup);
 
