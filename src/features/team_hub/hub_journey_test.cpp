@@ -239,6 +239,29 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   EXPECT_EQ(Tickets(), GetParam() ? 0 : tickets - 1);
 }
 
+class ContestJourney : public HubJourney {
+ protected:
+  // Beside a contest that goes on for years, but whose only half hour is over.
+  auto TextsWith(const std::string& otherContest) {
+    Start({.player = "veteran",
+           .config = R"({"contests": {"ranked_daily": {"mode": "Ranked",
+        "startTime": 1767225600000, "endTime": 4102444800000, "periodDays": 50000, "durationMin": 30})" +
+                     otherContest + "}}"});
+    Click("BattleButton");
+    Expect("Ranked/Name", "Ranked");
+    return Texts("Ranked");
+  }
+};
+
+TEST_F(ContestJourney, NobodyWaitsForItsEnd) {
+  EXPECT_THAT(TextsWith(""), testing::Not(testing::Contains("Starts in")));
+}
+
+TEST_F(ContestJourney, TheNextOneIsWaitedFor) {
+  EXPECT_THAT(TextsWith(R"(, "next": {"mode": "Ranked", "startTime": 4102444800000, "endTime": 4133980800000})"),
+              testing::Contains("Starts in"));
+}
+
 TEST_F(HubJourney, WhatIfIsFoughtByTheRulesOfTheDayAlsoAfterMidnight) {
   const auto preset = [] {
     const auto contests = GlobalServices::Get<protomodel::events::IContestMatchProvider>();

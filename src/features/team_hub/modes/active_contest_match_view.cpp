@@ -1,5 +1,7 @@
 #include "features/team_hub/modes/active_contest_match_view.h"
 
+#include <algorithm>
+
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/scene_extensions.h"
@@ -8,6 +10,7 @@
 #include "meta/events/meta_events.h"
 #include "meta/server/follow_profile.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/clock.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/contest_match_provider.h"
 #include "services/ads/ads_manager.h"
@@ -42,12 +45,14 @@ void ActiveContestMatchView::RefreshState() {
   const auto contests = GlobalServices::Get<protomodel::events::IContestMatchProvider>();
   if (const auto ready = contests->TryFindReadyToPlayContest(_contestMode)) return ShowRunning(*ready);
 
-  const auto active = contests->TryFindNearestActiveContest(_contestMode);
-  const auto featured = contests->TryFindFeatureContest(_contestMode);
-  if (featured && (!active || featured->startTime < active->GetNextPlayableTimeMilli()))
-    ShowCountdown(false, featured->startTime);
-  else if (active)
-    ShowCountdown(false, active->GetNextPlayableTimeMilli());
+  // After the last window of a contest there is nothing to wait for, though it may go on for days.
+  const auto now = protomodel::SynchronizedNow();
+  std::optional<std::int64_t> next;
+  for (const auto& contest : contests->GetContests(_contestMode)) {
+    const auto start = contest->TryGetNextPlayableTime(now);
+    if (start && now < *start && *start < contest->endTime) next = std::min(*start, next.value_or(*start));
+  }
+  ShowCountdown(false, next);
 }
 
 void ActiveContestMatchView::ShowRunning(const protomodel::events::ContestConfig& contest) {
@@ -62,9 +67,9 @@ void ActiveContestMatchView::ShowRunning(const protomodel::events::ContestConfig
   _ticketImage->SetColor(hasTickets ? _enoughTicketsColor : _notEnoughTicketsColor);
 }
 
-void ActiveContestMatchView::ShowCountdown(bool isRunning, std::int64_t time) {
+void ActiveContestMatchView::ShowCountdown(bool isRunning, std::optional<std::int64_t> time) {
   SetActiveFast(_activeItems, isRunning);
-  SetActiveFast(_notStartedItems, !isRunning);
+  SetActiveFast(_notStartedItems, !isRunning && time);
   SetVisible(_adsPlacement, false);
   _currentTimerText = isRunning ? _activeTimerText : _notStartedTimerText;
   _activeTimer = time;

@@ -28,7 +28,7 @@ class ActiveContestMatchView final : public Component {
  private:
   void RefreshState();
   void ShowRunning(const protomodel::events::ContestConfig& contest);
-  void ShowCountdown(bool isRunning, std::int64_t time);
+  void ShowCountdown(bool isRunning, std::optional<std::int64_t> time);
   Task<> Tick(CancellationToken token);
 
   protomodel::events::ContestMode _contestMode{};
