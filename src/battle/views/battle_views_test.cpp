@@ -28,6 +28,7 @@
 #include "platform/scene/template.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
+#include "platform/world/camera.h"
 #include "platform/world/collider.h"
 #include "platform/world/line_renderer.h"
 #include "platform/world/mesh_renderer.h"
@@ -378,6 +379,23 @@ TEST_F(BattleViewsTest, WhatEndsWhileInputsAreLateEndsWhereItIsSeen) {
   EXPECT_FALSE(soldier->IsAlive());
   EXPECT_LT(Distance(end, soldier->GetTransform()->Position()), 0.2f);
   EXPECT_FALSE(battle.State().Exists(shell));
+}
+
+TEST_F(BattleViewsTest, ABodyLiesAcrossTheScreen) {
+  WatchedBattle battle({});
+  GameObject::Create("Camera")->AddComponent<Camera>()->GetTransform()->SetRotation(LookRotation({0, -1, 1}));
+  StartFighting(battle);
+  for (const int way : {0, 40}) {
+    const auto squad =
+        InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/usa_infantry/Squad")},
+                             {.player = PlayerRef(0), .position = {24, 0, -60}, .destination = {24, 0, way - 60}});
+    battle.RunFor(2, 16ms);
+    const auto soldier = LeaderOf(battle, squad);
+    CreateHitEntity(battle.Stage(), {.victimRef = soldier->Entity(), .initialDamage = 9000, .penetration = 9000});
+    battle.RunFor(1, 16ms);
+    EXPECT_FALSE(soldier->IsAlive());
+    EXPECT_LT(std::abs(soldier->GetTransform()->Forward().z), 0.7f) << "after " << way << " m";
+  }
 }
 
 TEST_F(BattleViewsTest, ASelectionIsSeenInTheNextFrameAlsoWhilePaused) {

@@ -126,6 +126,7 @@ void SoldierView::OnEntityRefDestroyed(Session& game) {
   UnitView::OnEntityRefDestroyed(game);
   if (Parts().aimSwitcher) Parts().aimSwitcher->Deinitialize();
   if (_audio) _audio->StopRepairing();
+  if (IsDead()) FallAcrossTheScreen();
 }
 
 void SoldierView::ApplySkin(Ref<UnitSkin> skin) {
@@ -232,12 +233,12 @@ void SoldierView::OnWorking(bool isWorking) {
 }
 
 void SoldierView::DeathFX(DamageType damageType, const Vector3& damageSourcePosition) {
-  FallAcrossTheScreen();
   AnimateDeath(damageType);
   if (damageType == DamageType::Explosion) PushAwayFrom(damageSourcePosition);
 }
 
-// Seen from his feet or head, a body that lies there looks like a soldier who stands.
+// Seen from his feet or head, a body that lies there looks like a soldier who stands. While he has an entity, he is
+// turned as that is.
 void SoldierView::FallAcrossTheScreen() {
   constexpr float kAlongView = 0.7f;
   const auto camera = camera::CameraExtensions::GetCamera();
