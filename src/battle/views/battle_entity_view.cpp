@@ -40,6 +40,11 @@ bool BattleEntityView::ReadDetected(bool otherwise) const {
   return range ? range->IsDetectedBy(_game->VerifiedFrame(), battle::LocalPlayerOf(*_game)) : otherwise;
 }
 
+bool BattleEntityView::ReadHighlighted() const {
+  const auto* const highlight = Read<simulation::Highlightable>();
+  return highlight && highlight->highlighted;
+}
+
 void BattleEntityView::BackToPool() {
   if (_entityViewUpdater)
     _entityViewUpdater->BackToPool(this);

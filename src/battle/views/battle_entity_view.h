@@ -39,6 +39,7 @@ class BattleEntityView : public lockstep::EntityView {
   PlayerRef ReadOwner() const;
   // Whether the local player's team sees the entity; `otherwise` for one that has no view range.
   bool ReadDetected(bool otherwise) const;
+  bool ReadHighlighted() const;  // whether all see it for a while, because it has shot
 
   void BackToPool();
   Task<> BackToPoolAfter(float seconds);

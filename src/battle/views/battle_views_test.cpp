@@ -172,6 +172,14 @@ struct Look {
   std::size_t fires;
 };
 
+// As if it had just shot.
+void Highlight(const WatchedBattle& battle, EntityRef shooter, EntityRef shown) {
+  auto& highlight = *battle.Stage().Get<Highlightable>(shooter);
+  highlight.timestamp = battle.State().Globals<Globals>().timestampSeconds;
+  highlight.highlighted = true;
+  highlight.entityRef = shown;
+}
+
 class ReusedView : public BattleViewsTest, public ::testing::WithParamInterface<const char*> {};
 
 TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
@@ -201,7 +209,7 @@ TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
     battle.RunFrame();
   }
   EXPECT_FALSE(IsDrawn(*view));
-  view->SetHighlighted(true);
+  Highlight(battle, view->Entity(), battle.State().Get<Unit>(view->Entity())->squad);
   battle.RunFor(2);
   EXPECT_TRUE(IsDrawn(*view));
   EXPECT_TRUE(view->IsAlive());
@@ -330,6 +338,23 @@ TEST_F(BattleViewsTest, ABuildingThatIsBecomingAnotherOneFinishes) {
   battle.RunFor(3);
   EXPECT_FALSE(view->IsReconstructing());
   EXPECT_EQ(view->BuildingData()->id.id, "germany_watchtower");
+}
+
+// Nor of the first shot.
+TEST_F(BattleViewsTest, WhoGoesOnShootingFromTheFogIsSeen) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = battle.AddSquad("germany_tank", 1, {30, 0, 60});
+  const auto tower = InstantiateBuilding(battle.Stage(), {AssetIdOf("Battle/Buildings/germany/Watchtower")},
+                                         {-30, 0, 60}, {}, PlayerRef(1));
+  const auto tank = battle.State().Get<Squad>(squad)->leader;
+  Highlight(battle, tank, squad);
+  Highlight(battle, tower, tower);
+  for (const bool isSeen : {true, false}) {
+    battle.RunFor(isSeen ? 1 : 4);
+    for (const auto shooter : {tank, tower})
+      EXPECT_EQ(battle.Updater().GetView<GameplayObjectView>(shooter)->IsVisibleOnMap(), isSeen);
+  }
 }
 
 TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {

@@ -80,13 +80,11 @@ void BuildingView::OnEntityRefInstantiated(Session& game) {
   _events.On<&BuildingView::OnReconstructionStarted>(building);
   _events.On<&BuildingView::OnReconstructionCanceled>(building);
   _events.On<&BuildingView::OnReconstructionFinished>(building);
-  _events.On<&BuildingView::OnHighlighted>(building);
-  _events.On<&BuildingView::OnUnhighlighted>(building);
   _events.On<&BuildingView::OnHeal>(building);
   _status = ManualDestroyEntityStatus::None;
   _newBuildingData = nullptr;
   _hasConstructionCancellationCooldown = false;
-  _isDetected = ReadDetected(IsOwnedByTeam());
+  _isDetected = ReadHighlighted() || ReadDetected(IsOwnedByTeam());
   InitializeBuilding();
 }
 
@@ -133,7 +131,6 @@ void BuildingView::OnEntityRefDestroyed(Session& /*game*/) {
   CompleteScaffolding();
   DestroyModels();
   _healGlow.Release();
-  _highlighted = false;
   _buildingLevel = 0;
   BackToPoolAfter(kReturnSeconds).Forget();
   if (const auto hud = battle::IBattleHud::Find()) {
@@ -145,7 +142,7 @@ void BuildingView::OnEntityRefDestroyed(Session& /*game*/) {
 void BuildingView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {
   if (!IsInitialized()) return;
   if (const auto* const damageable = Read<Damageable>()) _damageable = *damageable;
-  _isDetected = _highlighted || ReadDetected(false);
+  _isDetected = ReadHighlighted() || ReadDetected(false);
   if (const auto* const building = Read<Building>(); building && !_isBuilt)
     _buildingTimeLeft = ToFloat(building->buildingTimeLeft);
   if (const auto* const reconstruction = Read<BuildingReconstructionComponent>(); reconstruction && IsReconstructing())

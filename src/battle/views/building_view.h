@@ -91,8 +91,6 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   void OnReconstructionStarted(const simulation::EventOnBuildingReconstructionStarted& event);
   void OnReconstructionCanceled(const simulation::EventOnBuildingReconstructionCanceled& event);
   void OnReconstructionFinished(const simulation::EventOnBuildingReconstructionFinished& event);
-  void OnHighlighted(const simulation::EventOnBuildingHighlighted& /*event*/) { _highlighted = true; }
-  void OnUnhighlighted(const simulation::EventOnUnhighlighted& /*event*/) { _highlighted = false; }
   void OnHeal(const simulation::EventOnHeal& event);
 
   Ref<effects::PlayableParticlesVFX> _deathVfx;
@@ -122,7 +120,6 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   mutable int _buildingLevel = 0;
   bool _isPaintedAsOwn = false;
   bool _isDetected = false;
-  bool _highlighted = false;
   bool _isBuilt = false;
   bool _hasConstructionCancellationCooldown = false;
 };

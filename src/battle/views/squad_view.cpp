@@ -71,8 +71,6 @@ void SquadView::Listen(const Frame& frame) {
   _events.On<&SquadView::OnHealed>(squad);
   _events.On<&SquadView::OnCoverIn>(squad);
   _events.On<&SquadView::OnCoverOut>(squad);
-  _events.On<&SquadView::OnHighlighted>(squad);
-  _events.On<&SquadView::OnUnhighlighted>(squad);
   if (_isSkillApplier) _events.On<&SquadView::OnSquadSkillActivated>(squad);
   for (const auto unit : frame.Resolve(_squad.units)) {
     if (!frame.Has<UnitDeployment>(unit)) continue;
@@ -229,14 +227,6 @@ void SquadView::ForEachUnitView(Function function) const {
   if (!squad) return;
   for (const auto unit : Game()->VerifiedFrame().Resolve(squad->units))
     if (const auto view = Updater()->GetView<UnitView>(unit)) function(*view);
-}
-
-void SquadView::OnHighlighted(const EventOnSquadHighlighted& /*event*/) {
-  ForEachUnitView([](UnitView& unit) { unit.SetHighlighted(true); });
-}
-
-void SquadView::OnUnhighlighted(const EventOnUnhighlighted& /*event*/) {
-  ForEachUnitView([](UnitView& unit) { unit.SetHighlighted(false); });
 }
 
 void SquadView::OnRankUp(const EventOnRankUp& /*event*/) {

@@ -9,10 +9,6 @@
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad.h"
 
-namespace game::simulation {
-struct EventOnSquadHighlighted;
-struct EventOnUnhighlighted;
-}  // namespace game::simulation
 namespace game::sound {
 enum class Voice : std::int32_t;
 }
@@ -96,8 +92,6 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   void OnHealed(const simulation::EventOnSquadHealed& event);
   void OnCoverIn(const simulation::EventOnSquadCoverIn& event);
   void OnCoverOut(const simulation::EventOnSquadCoverOut& event);
-  void OnHighlighted(const simulation::EventOnSquadHighlighted& event);
-  void OnUnhighlighted(const simulation::EventOnUnhighlighted& event);
   void OnDeploymentModeSwitchStarted(const simulation::EventUnitDeploymentModeSwitchStarted& event);
   void OnDeploymentModeSwitchFinished(const simulation::EventUnitDeploymentModeSwitchFinished& event);
   void OnSquadSkillActivated(const simulation::EventSquadSkillActivated& event);

@@ -92,7 +92,7 @@ void UnitView::OnEntityRefInstantiated(Session& game) {
   _isDead = false;
   _wasHealed = false;
   _isRepairer = Read<Repairer>() != nullptr;
-  _isDetected = ReadDetected(false);
+  _isDetected = ReadHighlighted() || ReadDetected(false);
   ReadState();
   ReadHiddenByCover(frame);
   Listen(frame);
@@ -142,7 +142,6 @@ void UnitView::OnEntityRefDestroyed(Session& /*game*/) {
   if (_buffDisplay) _buffDisplay->UnInit();
   if (_skinMaterialApplier) _skinMaterialApplier->RemoveSkin();
   _healGlow.Release();
-  _highlighted = false;
   BackToPoolAfter(_isDead ? Corpse::kSeconds : 0).Forget();
   if (const auto hud = battle::IBattleHud::Find()) hud->RemoveDamageInfo(*this);
   if (const auto objects = FindService<battle::BattleObjectsContainer>()) objects->UnRegisterUnitView(this);
@@ -167,7 +166,7 @@ void UnitView::ReadHiddenByCover(const Frame& frame) {
 }
 
 void UnitView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {
-  _isDetected = _highlighted || ReadDetected(false);
+  _isDetected = ReadHighlighted() || ReadDetected(false);
   if (_isDead) return;
   ReadState();
   if (std::exchange(_wasHealed, false)) ShowHeal(frame);

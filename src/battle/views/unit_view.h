@@ -80,8 +80,6 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   Ref<SelectView> GetSelectView() const { return _selectView; }
   bool TrySelect(bool freshSelection) final;
   bool TryDeselect() final;
-  // A highlighted unit counts as detected.
-  void SetHighlighted(bool isHighlighted) { _highlighted = isHighlighted; }
   // Only the local player's living units speak, one at a time; for the others the answer is false.
   bool PlayVoice(sound::Voice voice) const;
 
@@ -161,7 +159,6 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   bool _wasHealed = false;  // since the last update: whole armies are healed in every tick
   bool _isDead = false;
   bool _isDetected = false;
-  bool _highlighted = false;
   bool _isHiddenByCover = false;
   bool _isRetreat = false;
   bool _isRepairer = false;
