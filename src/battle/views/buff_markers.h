@@ -1,4 +1,4 @@
-// The small signs on a squad's plate that say which buffs act on it, and two helpers of effects.
+// The small signs beside a squad that say which buffs act on it, and helpers of effects.
 #pragma once
 
 #include <vector>

@@ -44,7 +44,7 @@ class UnitRadiusDynamicRenderer final : public PoolGameObject {
 class UnitFireRange final : public Component {
  public:
   bool HasRadius() const;                                      // whether its template can show one at all
-  void UpdateSettings(float radius, UnitRangeType rangeType);  // a new type shows at the next SetActive
+  void UpdateSettings(float radius, UnitRangeType rangeType);  // a new type shows when it is shown again
   void SetActive(bool value);
 
   void Visit(Fields& fields) override;
