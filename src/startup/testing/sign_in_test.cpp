@@ -32,6 +32,7 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
 using ::testing::HasSubstr;
 
 // The client in its first scene, with a backend that may change its mind.
