@@ -278,10 +278,11 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
   member.left = client.heard;
   member.isLost = client.isSilent;
   room->lastHeard = std::max(room->lastHeard, client.heard);
-  if (!member.seats.empty()) {
-    room->battle->Add(member.seats.front(), InputKind::Disconnected);
-    member.isMissed = true;
-  }
+  // By this the others know which records they have to send.
+  for (const auto seat : member.seats)
+    if (seat == member.seats.front() || room->battle->LacksRecord(seat))
+      room->battle->Add(seat, InputKind::Disconnected);
+  member.isMissed = !member.seats.empty();
 
   // In a room that the players have made themselves, a place is worth keeping only once the battle has started.
   const bool stays = keepsPlace && (room->IsMatchmade() || room->battle);
@@ -442,9 +443,15 @@ void RelayServer::On(Client& client, Orders orders) {
   for (std::int64_t number = orders.first; auto& order : orders.orders) {
     if (number++ != client.nextOrder) continue;  // It is known already, or one before it is still on its way.
     ++client.nextOrder;
-    Require(std::ranges::count(member.seats, order.seat) > 0, "This seat is another player's.");
+    const bool isOwn = std::ranges::count(member.seats, order.seat) > 0;
+    Require(isOwn || order.isPlayerData, "This seat is another player's.");
     Require(order.isPlayerData || order.seat == member.seats.front(), "Bots take no orders.");
     Require(order.bytes.size() <= (order.isPlayerData ? kLargestSetup : kLargestCommand), "The order is too large.");
+    // All who are there send the record of a player who has gone without it, and the first one counts.
+    if (!isOwn) {
+      if (client.room->IsForsaken(order.seat)) client.room->battle->Add(0, std::move(order));
+      continue;
+    }
     // A master sends the records of all his seats at once.
     const auto size = client.room->battle->SizeToSend(order);
     const auto cost = order.isPlayerData ? size / member.seats.size() : size;
