@@ -28,6 +28,7 @@ constexpr std::size_t kCostOfAMessage = 64;            // besides its content
 constexpr std::size_t kCostOfAnEntry = 1 << 10;        // The others also hear of the departure and of a new master.
 constexpr Time kLongestGathering = 30s;                // Then a match's battle begins without those who haven't come.
 constexpr Time kLongestSeating = 2 * kLongestSilence;  // of somebody who is there and doesn't ask for his seat
+constexpr Time kLongestPause = 4 * kKeepAlivePeriod;   // After a longer one a client may be gone.
 constexpr std::size_t kMostLines = 4;                  // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
@@ -411,12 +412,15 @@ void RelayServer::BeginBattle(Room& room) {
 }
 
 // Whoever enters a match's room first and asks at once doesn't begin without the others. Those who are there are waited
-// for, too: one whose line has just ended would leave his seat empty, and the others' battle would never begin.
+// for, too, until they have asked or turn out to be gone: one whose line has just broken wouldn't hear of his seat.
 void RelayServer::SeatMembers(Room& room) {
   const bool isGathered = room.awaited.empty() || _now - room.opened >= kLongestGathering;
-  const auto hasAsked = [](const auto& one) { return !one.second.client || one.second.client->seatRequest; };
+  const auto isWaiting = [this](const Client& client) {
+    return client.seatRequest && !client.goodbye && _now - client.heard <= kLongestPause;
+  };
+  const auto hasAsked = [&](const auto& one) { return !one.second.client || isWaiting(*one.second.client); };
   const auto& master = *room.members.at(room.master).client;
-  if (!room.battle && isGathered && master.seatRequest &&
+  if (!room.battle && isGathered && isWaiting(master) &&
       (std::ranges::all_of(room.members, hasAsked) || _now - master.asked > kLongestSeating))
     BeginBattle(room);
   if (!room.battle) return;

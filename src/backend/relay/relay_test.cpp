@@ -380,6 +380,26 @@ TEST_F(RelayTest, WhoStaysSendsTheRecordsOfWhoHasGoneWithoutThem) {
   EXPECT_EQ(carl.Story(), anna.Story());
 }
 
+// A line is known to be broken only after a while. Who is gone by then has no seat to lose.
+TEST_F(RelayTest, NobodyIsSeatedWhoseLineHasBroken) {
+  std::vector<std::string> seated;
+  _relay.Server.TellBattles([&](const auto& userId, const auto&, bool) { seated.push_back(userId); });
+  _relay.Server.OpenRoom("match", {"anna", "boris"}, {});
+  auto& anna = Connect("anna");
+  auto& boris = Connect("boris");
+  for (auto* const player : {&boris, &anna}) {
+    player->client.JoinRoom("match");
+    Run(50ms);
+  }
+  anna.client.JoinBattle({2, {}});  // Boris is still loading.
+  Run(50ms);
+  boris.weather.isCut = true;
+  Run(250ms);
+  anna.weather.isCut = true;
+  Run(20s);
+  EXPECT_THAT(seated, ElementsAre());
+}
+
 TEST_F(RelayTest, FastFingersMayLeadAnArmy) {
   const auto [anna, boris] = Fight();
   constexpr std::size_t kOrderToAll = 311;  // 32 squads, which an army has where it may be twice as large
