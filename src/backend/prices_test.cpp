@@ -145,6 +145,19 @@ TEST_F(PricesTest, ADaysRewardWaitsWhileThereIsNoMarathon) {
   }
 }
 
+TEST_F(PricesTest, APassGoesOnWhenItsSeasonGetsAnotherEndAndTheFormerOneBack) {
+  CatchUp(config, players.All(), player);
+  profile.battlePass->purchased = true;
+  auto& end = config.battlePasses.At(profile.battlePass->id)->endTime;
+  for (const auto change : {protomodel::kDay, -protomodel::kDay}) {
+    end += change;
+    profile.battlePass->points += 7;
+    const auto points = profile.battlePass->points;
+    CatchUp(config, players.All(), player);
+    EXPECT_EQ(profile.battlePass->points, points);
+  }
+}
+
 TEST_F(PricesTest, JokersBecomeACardThatPlayersSee) {
   config.common->nationsEnabled = {protomodel::cards::Nation::Germany};
   config.cards.At("germany_tank")->availabilityParameters->endTime = 0;
