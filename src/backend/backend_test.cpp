@@ -726,6 +726,15 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   EXPECT_EQ(client.Ask(calls::PurchaseEventPass, "sprint_victory", other, {})->result,
             rpc::PurchaseEventPassResponse::Result::PassUnavailable);
 
+  // And others cost the game's own currency.
+  backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+    offer = profile.dailyOffers->items[3]->id;
+    profile.offersCollection->activeOffers.back()->reward = "Coins#1";
+  });
+  EXPECT_EQ(client.Ask(calls::Purchase, offer, other, 1, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
+  EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", "", other, {})->result,
+            rpc::PurchaseOfferResponse::Result::NotAvailable);
+
   // What he has got for his money he keeps, though it has gone since.
   const auto receipt = ReceiptFor("tank_pack");
   for (const auto result : {rpc::PurchaseResponse::Result::Success, rpc::PurchaseResponse::Result::AlreadyApplied})
