@@ -146,6 +146,14 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
   EXPECT_EQ(At("/battlePass/id") + " " + At("/currencies/0") + " " + progress(1, "spend", "spend"), "again 321 60");
 }
 
+TEST_F(BattlePassOpsTest, AWeekWhoseQuestsWereExchangedGetsTheNewOnes) {
+  const auto later = MessageFrom<Config>(kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend"}]})");
+  Quests::FollowConfig(profile, later);
+  BattlePassOps::FollowWeeks(profile, later);
+  const auto& quests = profile.battlePass->weeks.At(0)->quests;
+  EXPECT_TRUE(quests.size() == 1 && quests.Find("spend"));
+}
+
 TEST_F(BattlePassOpsTest, AQuestForAnyWeekIsInOneOfThem) {
   const auto other = MessageFrom<Config>(
       kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend", "passWeekIndex": -1}]})");
