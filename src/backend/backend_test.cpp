@@ -1258,7 +1258,7 @@ TEST_F(BackendTest, ALootboxCountsOnceWhereverItComesFrom) {
   backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
     InGameEventsOps::ActivateEventById("boxes", profile, *config);
     profile.battlePass = MessageFrom<protomodel::battlepass::BattlePass>(R"({"id": "s", "level": 2,
-      "blocks": {"1": {}, "2": {}}, "weeks": {"0": {"quests": {"q": {"isComplete": true, "reward": "lootbox_small#8"}}}}})");
+      "blocks": {"1": {}, "2": {}}, "weeks": {"0": {"quests": {"win_3": {"isComplete": true, "reward": "lootbox_small#8"}}}}})");
     profile.mailbox = MessageFrom<protomodel::player::mail::Mailbox>(
         R"({"new": {"m": {"id": "m", "items": "Coins#5,lootbox_small#16"}}})");
   });
@@ -1266,7 +1266,7 @@ TEST_F(BackendTest, ALootboxCountsOnceWhereverItComesFrom) {
     client.Ask(calls::OneTimeReward, "gift");
     client.Ask(calls::TakeBattlePassReward, 1, false);
     client.Ask(calls::TakeAllBattlePassRewards);
-    client.Ask(calls::TakeWeeklyQuestReward, 0, "q");
+    client.Ask(calls::TakeWeeklyQuestReward, 0, "win_3");
     client.Ask(calls::MarkMailAsRead, "m");
     EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *client.Ask(calls::GetProfile)->profile), "31");
   }
