@@ -535,6 +535,10 @@ TEST_P(ConnectionTest, NobodyIsConnectedBeforeTheLoginIsComplete) {
   const TestClient client(Settings());
   TaskCompletionSource<> configuration;
   client.configs->complete = [&] { return configuration.Task(); };
+  // Listeners that fail keep nobody out.
+  const auto fail = [](const auto&...) { throw InvalidOperationException("A listener has failed"); };
+  const auto atLogin = client.services->OnLoginAccepted.Subscribe(fail);
+  const auto atEnd = client.services->OnAuthenticatedSuccess.Subscribe(fail);
   const auto first = client.services->ConnectImmediate();
   ASSERT_TRUE(client.RunUntil([&] { return client.transport->IsAuthenticated(); }));
   const auto second = client.services->ConnectImmediate();

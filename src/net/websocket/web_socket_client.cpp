@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
 #include "platform/tasks/combine.h"
@@ -205,7 +206,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   }
   if (_authenticator->IsOtherPlayer()) AbortCalls();
   SetState(State::ConnectedAuthenticated);
-  OnLoginAccepted.Raise();
+  CallSafely([&] { OnLoginAccepted.Raise(); });
   ResendWaitingCalls(true);
 
   // It may wait for a call that only the next login sends again.
@@ -219,7 +220,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   }
   if (config.Error() || !isCurrent) co_return LoginResult::Failure(ServerException(Error(Code::Close, config.Error())));
   _isLoginComplete = true;
-  OnAuthenticationSuccess.Raise(login.response);
+  CallSafely([&] { OnAuthenticationSuccess.Raise(login.response); });
   co_return login;
 }
 
