@@ -293,6 +293,11 @@ TEST_P(ConnectionTest, RequestsWithAKeyAreRepeated) {
   ASSERT_TRUE(client.RunUntil([&] { return !client.transport->IsAuthenticated(); }));
   EXPECT_TRUE(client.Connect());
   EXPECT_TRUE(client.Finish(result).response);
+
+  // A frame may last long. Nobody has been silent meanwhile.
+  const auto written = ask(kWrittenOnce, 0);
+  FrameLoop::RunFrame(12s);
+  EXPECT_TRUE(client.Finish(written).response);
 }
 
 TEST_P(ConnectionTest, LogsInAtLast) {

@@ -121,6 +121,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
     AbortCalls();
     return CloseSocket();
   }
+  for (auto& [sequence, waiting] : _waiting) waiting.seconds += seconds;
   if (!_pending.empty()) Trace(_settings, "Pending count: {0}", _pending.size());
   for (const auto& call : std::exchange(_pending, {})) {
     if (call->IsDone()) continue;  // its caller gave up
@@ -128,7 +129,6 @@ void WebSocketClient::ExchangeCalls(float seconds) {
     Write(*call);
     _waiting[call->Sequence()] = {call};
   }
-  for (auto& [sequence, waiting] : _waiting) waiting.seconds += seconds;
   ResendWaitingCalls(false);
 }
 
