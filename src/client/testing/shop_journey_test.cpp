@@ -34,6 +34,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/all_messages.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
@@ -317,6 +318,14 @@ void LogInAgain(Journey& journey, const std::string& config) {
   journey.Wait(1s);
 }
 
+// At once, and without a word of the line.
+void LogInWith(protomodel::config::Config config) {
+  const auto login = std::make_shared<protomodel::rpc::LoginResponse>();
+  login->configPartial = std::move(config);
+  login->time = protomodel::DeviceNow();
+  MetaServer::Instance()->Services()->OnAuthenticatedSuccess.Raise(login);
+}
+
 TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
   Start({.player = "veteran"});
   for (const auto& sale : kSales) {
@@ -494,6 +503,17 @@ TEST_F(Journey, NewPlansOfASubscriptionAreShownAndSold) {
   Click("Plan1/BuyButton");
   Expect("Sheet");
   ClickText("Cancel");
+}
+
+TEST_F(Journey, ATrialMayBeTakenBackAsItIsPressed) {
+  Start({.player = "veteran"});
+  Click("SubscriptionButton");
+  Click("TrialButton");
+  auto config = *MetaServer::Config();
+  config.shopItems.Remove("subscription_trial");
+  LogInWith(std::move(config));
+  ExpectGone("TrialButton");
+  Wait(1s);
 }
 
 TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
