@@ -244,7 +244,9 @@ class BuyBattlePassState
 
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
   bool ShouldControllerRun() override {
-    return !MetaServer::Profile()->battlePass.OrEmpty().purchased && SeasonOfPlayer() != nullptr;
+    const auto profile = MetaServer::Profile();
+    const auto& pass = profile->battlePass.OrEmpty();
+    return !pass.purchased && BattlePassOps::IsActive(*MetaServer::Config(), pass.id);
   }
 
  private:
