@@ -975,6 +975,13 @@ TEST_F(Journey, AnOfferThatEndsBehindAnotherIsNotShown) {
   Expect("OfferSceneUIWindow", "Officer's pack");
   Close();
   ExpectMenu();
+
+  // Nor does the pass's window stay, which would have nothing left to sell.
+  const auto pass = MetaServer::Profile()->GetOffer("season");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoToOffer(GlobalServices::Get<Resolver>(), {.Model = pass}));
+  Expect("BuyBattlePassUIWindow/BuyButton");
+  RestartBackend(R"({"offers": {"season": null}})");
+  ExpectGone("BuyBattlePassUIWindow");
 }
 
 TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {
