@@ -574,6 +574,19 @@ TEST(OrdersTest, SquadsInCoverDoNotWaitForWhatIsOutOfRange) {
   EXPECT_TRUE(ground.RunUntil(3, [&] { return ground.HasFiredWithin(1, squad); }));
 }
 
+TEST(OrdersTest, NobodySeesFromAHouseThatHeHasLeft) {
+  Ground ground;
+  const auto squad = ground.Spawn("infantry", {0, 0, -28});
+  for (const auto [entity, cover, transform] : ground.frame.Filter<Cover, Transform3D>())
+    if (transform.position == FPVector3{0, 0, -22}) ground.Order({squad}, &InCoverCommand::coverEntity, entity);
+  ASSERT_TRUE(ground.RunUntil(5, [&] { return ground.IsInCover(squad); }));
+  const auto enemy = ground.SquadOf(ground.Spawn("repair_truck", {0, 0, 11}, 1)).leader;
+  EXPECT_TRUE(ground.frame.Get<ViewRange>(enemy)->IsDetectedBy(1));
+  ground.Order({squad}, &MoveCommand::target, {0, 0, -50});
+  ground.Run(15);
+  EXPECT_FALSE(ground.frame.Get<ViewRange>(enemy)->IsDetectedBy(1));
+}
+
 TEST(OrdersTest, SquadsInHousesAnswerThoseInOtherHouses) {
   Ground ground("UrbanOutpost");
   const FPVector3 houses[] = {{20, 0, -12}, {47, 0, -4}};
