@@ -515,6 +515,14 @@ TEST(OrdersTest, AreasAreShelledFromWithinRange) {
   }
 }
 
+TEST(OrdersTest, ArtilleryReachesPlacesBehindARock) {
+  Ground ground;
+  const auto enemy = ground.SquadOf(ground.Spawn("repair_truck", {-22, 0, -8}, 1)).leader;
+  const auto squad = ground.Spawn("artillery", {-22, 0, -30});
+  ground.Order({squad}, &AttackOnArea::area, ground.PositionOf(enemy));
+  EXPECT_TRUE(ground.RunUntil(40, [&] { return IsDamaged(*ground.frame.Get<Damageable>(enemy)); }));
+}
+
 TEST(OrdersTest, AttacksAreTakenUpAgain) {
   Ground ground;
   const auto squad = ground.Spawn("tank", {-55, 0, -55});
