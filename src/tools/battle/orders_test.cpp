@@ -25,6 +25,7 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/projectile.h"
 #include "simulation/weapons/weapon.h"
 #include "tools/battle/arena.h"
 
@@ -521,6 +522,21 @@ TEST(OrdersTest, ArtilleryReachesPlacesBehindARock) {
   const auto squad = ground.Spawn("artillery", {-22, 0, -30});
   ground.Order({squad}, &AttackOnArea::area, ground.PositionOf(enemy));
   EXPECT_TRUE(ground.RunUntil(40, [&] { return IsDamaged(*ground.frame.Get<Damageable>(enemy)); }));
+}
+
+TEST(OrdersTest, RocketsComeDownAtThePlaceThatTheyAreAimedAt) {
+  Ground ground;
+  const auto squad = ground.Spawn("rocket_team", {-50, 0, -50});
+  ground.Order({squad}, &AttackOnArea::area, {-30, 0, -50});
+  int rockets = 0;
+  EXPECT_FALSE(ground.RunUntil(15, [&] {
+    for (const auto [entity, projectile, transform] : ground.frame.Filter<Projectile, Transform3D>()) {
+      ++rockets;
+      if (transform.position.x > -20) return true;
+    }
+    return false;
+  }));
+  EXPECT_GT(rockets, 0);
 }
 
 TEST(OrdersTest, AttacksAreTakenUpAgain) {
