@@ -56,9 +56,9 @@ FPVector3 Fighter::GetTargetPosition() const {
 }
 
 // Weapons measure to the middle of their target: a unit that stopped in reach of its foot only would never fire.
-bool Fighter::CanFireAt(FPVector3 position) const {
+bool Fighter::CanHitAt(FPVector3 position) const {
   const auto* const collider = frame.Get<Collider3D>(damager.target);
-  return CanReach(collider ? position + collider->shape.position : position) && damager.IsTargetInSight(frame);
+  return CanReach(collider ? position + collider->shape.position : position);
 }
 
 bool Fighter::NeedsToRotateBodyBeforeAim() const {
@@ -214,7 +214,7 @@ void PassiveAIAction_AttackInCover::Fight(const Fighter& self) const {
   if (isForbidden || (damager.target && !self.HasUsableTarget())) self.ForgetTarget();
   if (!damager.target) return self.Trigger(passive_ai_events::kAttackTargetLost);
   if (damager.targetParamsNeedUpdate) return;
-  if (Distance(frame.Get<Transform3D>(damager.target)->position, self.transform.position) > damager.GetFireRange(frame))
+  if (!self.CanHitAt(GetTargetPosition(frame, damager.target)))
     return self.Trigger(passive_ai_events::kAttackTargetLost);
   self.Attack();
   self.Trigger(passive_ai_events::kAttackTargetFound);

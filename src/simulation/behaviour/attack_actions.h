@@ -14,7 +14,8 @@ struct Fighter : SquadMember {
   bool HasUsableTarget() const { return IsInViewRange(frame, entity, damager.target); }
   FPVector3 GetTargetPosition() const;  // of the target entity, or the place that it shoots at
   bool CanReach(FPVector3 position) const { return IsWithin(damager.GetFireRange(frame), position); }
-  bool CanFireAt(FPVector3 position) const;  // reaches it from where it stands, and sees it
+  bool CanHitAt(FPVector3 position) const;  // its weapon reaches the target there
+  bool CanFireAt(FPVector3 position) const { return CanHitAt(position) && damager.IsTargetInSight(frame); }
 
   // Some weapons turn only so far: then the whole unit has to face its target.
   bool NeedsToRotateBodyBeforeAim() const;

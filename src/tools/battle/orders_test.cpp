@@ -611,6 +611,18 @@ TEST(OrdersTest, NobodySeesFromAHouseThatHeHasLeft) {
   EXPECT_FALSE(ground.frame.Get<ViewRange>(enemy)->IsDetectedBy(1));
 }
 
+// Its weapon measures to the middle of the headquarters, which is a little farther away than their foot.
+TEST(OrdersTest, GunsDoNotWaitForWhatIsOutOfRange) {
+  Ground ground;
+  const auto headquarters = GetPlayerTeam(ground.frame, PlayerRef(1)).state.headquartersRef;
+  const auto place = ground.PositionOf(headquarters) - FPVector3{29.95_fp, 0, 0};
+  const auto gun = ground.Spawn("anti_tank_gun", place);
+  ground.Run(3);
+  EXPECT_FALSE(ground.HasFiredWithin(9, gun));
+  ground.Spawn("repair_truck", place - FPVector3{0, 0, 15}, 1);
+  EXPECT_TRUE(ground.RunUntil(9, [&] { return ground.HasFiredWithin(1, gun); }));
+}
+
 TEST(OrdersTest, SquadsInHousesAnswerThoseInOtherHouses) {
   Ground ground("UrbanOutpost");
   const FPVector3 houses[] = {{20, 0, -12}, {47, 0, -4}};
