@@ -740,6 +740,18 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   EXPECT_THAT(Selected(), SizeIs(2));
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
 
+  Touches::Press(0, Middle(-420, -200));
+  for (const auto squad : {_right, _left, _right}) {
+    Wait(400ms);
+    Touches::Press(1, *battle::IBattleHud::Find()->TryGetPlatePosition(*squad));
+    Wait(80ms);
+    Touches::Release(1);
+    Wait(kFrame);
+    EXPECT_THAT(Selected(), ElementsAre(squad)) << "beside a thumb that rests, the other one taps only once";
+  }
+  Touches::Release(0);
+  Wait(400ms);
+
   TapAt(OnScreen(_left));
   EXPECT_THAT(Selected(), ElementsAre(_left));
   Picture("input_selected");
