@@ -799,6 +799,16 @@ TEST_F(InputJourney, ADoubleTapSelectsTheKindButNotTheAllysSquads) {
   TapAt(OnScreen(_left), 2);
   EXPECT_THAT(Selected(), Contains(own));
   EXPECT_THAT(Selected(), Not(Contains(allys)));
+
+  const auto input = InputController::Find();
+  input->ExecuteCommand(AddToGroupInputCommand{0, {_left}});
+  TapAt(OnScreen(_left));
+  input->ExecuteCommand(SelectGroupInputCommand{0});
+  input->ExecuteCommand(AwaitRecruitInputCommand());
+  GameplayCommands::SwitchAdditiveSelectionMode(true);
+  input->ExecuteCommand(SelectSquadInputCommand{.view = own, .RecruitedUnitSelection = true});
+  GameplayCommands::SelectSquad(_right, {});
+  EXPECT_THAT(input->Groups()[0].Squads(), UnorderedElementsAre(_left, _right)) << "a recruit has joined in his place";
 }
 
 TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {

@@ -47,6 +47,8 @@ std::vector<lockstep::EntityRef> Selector::SelectedSquadRefs() {
   return entities;
 }
 
+void Selector::BeginAdditiveSelection() { AdditiveSelection = _hasChosenSince = true; }
+
 // Only desktops have the key.
 void Selector::EndAdditiveSelection() {
   if (!FindService<battle::IDesktopInput>()) AdditiveSelection = false;

@@ -25,6 +25,7 @@ class Selector {
   Selector(battle::InputEventBus& dispatcher, std::shared_ptr<battle::BattleObjectsContainer> objects);
 
   bool AdditiveSelection = false;  // the next selection joins the present one
+  void BeginAdditiveSelection();   // by the player, who thereby chooses others
   void EndAdditiveSelection();     // after such a selection; a key goes on adding for as long as it is held
 
   const std::vector<SquadRef>& SelectedSquads() const { return _selectedSquads; }  // in the order of their selection
