@@ -31,11 +31,13 @@
 #include "simulation/bot/commands.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
+#include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/delayed_appearing.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
+#include "simulation/squads/squad_orders.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/input/input_actions.h"
 
@@ -248,6 +250,19 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   Drag(Middle(-420, -160), Middle(420, 320));
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
   EXPECT_EQ(*selections, 2) << "a rectangle around it selects the others anew with each movement";
+
+  input->ExecuteCommand(SelectSquadsInputCommand{{twin}});
+  Keyboard::Press(Key::LeftCtrl);
+  Mouse::Move(Middle(-420, -160));
+  Mouse::Press();
+  Glide([&](float part) {
+    Mouse::Move(Lerp(Middle(-420, -160), Middle(420, 160), part));
+    if (part == 0.5f) simulation::Disband(Stage(), twin->Entity());
+    if (part == 0.9f) *selections = 0;
+  });
+  EXPECT_EQ(*selections, 0) << "so does one that adds to a squad which has fallen meanwhile";
+  Mouse::Release();
+  Keyboard::Release(Key::LeftCtrl);
   ClickAt(OnScreen(_left));
 
   {
