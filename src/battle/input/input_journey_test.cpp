@@ -395,6 +395,14 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   EXPECT_FALSE(PointerInput::IsConfined());
   Enter();
 
+  // A battle that is set to another state doesn't announce that.
+  const auto fought = Game().Snapshot();
+  Stage().Globals<simulation::Globals>().gameState = simulation::GameState::Ready;
+  Game().Restore(Game().Snapshot());
+  EXPECT_FALSE(PointerInput::IsConfined());
+  Game().Restore(fought);
+  EXPECT_TRUE(PointerInput::IsConfined());
+
   const auto desktop = StandaloneInputController::Find();
   const auto list = GameObject::Create("Troops");
   const auto second = list->AddComponent<Item>(1, _right);
