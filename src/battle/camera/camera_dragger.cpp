@@ -142,9 +142,9 @@ void CameraDragger::MoveDrag(Vector2 pointer, float speed) {
   _timeSinceDragStart += GameTime::Delta();
 }
 
-// The last movement goes on for the glide time, but not in a paused game.
+// The last movement goes on for the glide time.
 void CameraDragger::StopDrag(bool isButtonUp) {
-  auto glide = GameTime::Delta() > 0 ? _dragVelocity * _dragInertiaTime : Vector3();
+  auto glide = _dragVelocity * _dragInertiaTime;
   if (Dot(glide, glide) < Touches::Dpi() / 500 && _state->canProcessClick && isButtonUp) glide = {};
   glide.y = 0;
   HeadFor(_cameraAnchor->Position() + glide, _dragInertiaTime);

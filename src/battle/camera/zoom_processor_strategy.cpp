@@ -20,7 +20,7 @@ constexpr float kRestingInput = 0.001f;
 
 // What is left of the way shrinks to nothing. A smoothed step would go on with a long frame's step in the short ones.
 void ZoomProcessorStrategy::ApplyMouseScroll(float mouseScrollDelta) {
-  if (GameTime::Delta() > 0) _scrollLeft += _mouseZoomSpeed * mouseScrollDelta;
+  _scrollLeft += _mouseZoomSpeed * mouseScrollDelta;
   const auto before = _scrollLeft;
   _scrollLeft = SmoothDamp(before, 0, _velocity, _mouseZoomTime, GameTime::Delta());
   _zoomDistance = before - _scrollLeft;

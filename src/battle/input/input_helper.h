@@ -15,10 +15,11 @@ namespace game::input {
 struct InputComponents;
 
 struct InputHelper {
-  // Whether the player has a mouse: its left button selects, and its right one gives orders, as double taps.
+  // Whether the player has a mouse: its left button selects and attacks, and its right one gives any order, as double
+  // taps.
   static bool IsMouseInput();
   // The modes are flags, so the original one is always there. A mouse has both others: only its double taps, the right
-  // button, give orders, and squads fight on their way.
+  // button, send squads away, and these fight on their way.
   static bool HasTapMode(TapModeType mode);
 
   // After a selection by the player: an additive one puts these squads into the selected group, if there is one, and is

@@ -31,11 +31,13 @@
 #include "simulation/bot/commands.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
+#include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/delayed_appearing.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
+#include "simulation/squads/squad_orders.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/input/input_actions.h"
 
@@ -248,6 +250,19 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   Drag(Middle(-420, -160), Middle(420, 320));
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
   EXPECT_EQ(*selections, 2) << "a rectangle around it selects the others anew with each movement";
+
+  input->ExecuteCommand(SelectSquadsInputCommand{{twin}});
+  Keyboard::Press(Key::LeftCtrl);
+  Mouse::Move(Middle(-420, -160));
+  Mouse::Press();
+  Glide([&](float part) {
+    Mouse::Move(Lerp(Middle(-420, -160), Middle(420, 160), part));
+    if (part == 0.5f) simulation::Disband(Stage(), twin->Entity());
+    if (part == 0.9f) *selections = 0;
+  });
+  EXPECT_EQ(*selections, 0) << "so does one that adds to a squad which has fallen meanwhile";
+  Mouse::Release();
+  Keyboard::Release(Key::LeftCtrl);
   ClickAt(OnScreen(_left));
 
   {
@@ -335,6 +350,8 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
     EXPECT_LT(Distance(ToVector3(moves.back().target), at), 8);
     EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
   }
+  ClickAt(Middle());
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right)) << "a click on the ally's trench lets them go";
 
   InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, sit(Me(), trenches.at(1))}});
   ClickAt(Middle(), PointerButton::Secondary);
@@ -377,6 +394,14 @@ TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
   LeaveBattle();
   EXPECT_FALSE(PointerInput::IsConfined());
   Enter();
+
+  // A battle that is set to another state doesn't announce that.
+  const auto fought = Game().Snapshot();
+  Stage().Globals<simulation::Globals>().gameState = simulation::GameState::Ready;
+  Game().Restore(Game().Snapshot());
+  EXPECT_FALSE(PointerInput::IsConfined());
+  Game().Restore(fought);
+  EXPECT_TRUE(PointerInput::IsConfined());
 
   const auto desktop = StandaloneInputController::Find();
   const auto list = GameObject::Create("Troops");
@@ -740,6 +765,18 @@ TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
   EXPECT_THAT(Selected(), SizeIs(2));
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
 
+  Touches::Press(0, Middle(-420, -200));
+  for (const auto squad : {_right, _left, _right}) {
+    Wait(400ms);
+    Touches::Press(1, *battle::IBattleHud::Find()->TryGetPlatePosition(*squad));
+    Wait(80ms);
+    Touches::Release(1);
+    Wait(kFrame);
+    EXPECT_THAT(Selected(), ElementsAre(squad)) << "beside a thumb that rests, the other one taps only once";
+  }
+  Touches::Release(0);
+  Wait(400ms);
+
   TapAt(OnScreen(_left));
   EXPECT_THAT(Selected(), ElementsAre(_left));
   Picture("input_selected");
@@ -785,6 +822,16 @@ TEST_F(InputJourney, ADoubleTapSelectsTheKindButNotTheAllysSquads) {
   TapAt(OnScreen(_left), 2);
   EXPECT_THAT(Selected(), Contains(own));
   EXPECT_THAT(Selected(), Not(Contains(allys)));
+
+  const auto input = InputController::Find();
+  input->ExecuteCommand(AddToGroupInputCommand{0, {_left}});
+  TapAt(OnScreen(_left));
+  input->ExecuteCommand(SelectGroupInputCommand{0});
+  input->ExecuteCommand(AwaitRecruitInputCommand());
+  GameplayCommands::SwitchAdditiveSelectionMode(true);
+  input->ExecuteCommand(SelectSquadInputCommand{.view = own, .RecruitedUnitSelection = true});
+  GameplayCommands::SelectSquad(_right, {});
+  EXPECT_THAT(input->Groups()[0].Squads(), UnorderedElementsAre(_left, _right)) << "a recruit has joined in his place";
 }
 
 TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {

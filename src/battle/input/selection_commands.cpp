@@ -23,7 +23,8 @@ void AttackLeaderOf(InputComponents& input, const views::SquadView& squad) {
 }  // namespace
 
 void AdditiveSelectionModeChangeInputCommand::Execute(InputComponents& input) const {
-  input.selector.AdditiveSelection = active;
+  input.selector.AdditiveSelection = false;
+  if (active) input.selector.BeginAdditiveSelection();
 }
 
 void AwaitRecruitInputCommand::Execute(InputComponents& input) const { input.selector.AwaitRecruit(); }

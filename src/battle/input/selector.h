@@ -25,6 +25,7 @@ class Selector {
   Selector(battle::InputEventBus& dispatcher, std::shared_ptr<battle::BattleObjectsContainer> objects);
 
   bool AdditiveSelection = false;  // the next selection joins the present one
+  void BeginAdditiveSelection();   // by the player, who thereby chooses others
   void EndAdditiveSelection();     // after such a selection; a key goes on adding for as long as it is held
 
   const std::vector<SquadRef>& SelectedSquads() const { return _selectedSquads; }  // in the order of their selection
@@ -44,7 +45,7 @@ class Selector {
   // An additive selection of a squad that is selected beside others deselects it. A fresh selection is silent.
   void Select(SquadRef squad, bool additive, bool ignoreRetreat, bool freshUnitSelection);
   void Select(Ref<views::BuildingView> building);
-  void Select(const views::CoverView& cover, bool additive, bool ignoreRetreat);  // the squads inside
+  void Select(const views::CoverView& cover, bool additive, bool ignoreRetreat);  // who sits in it, if anybody can
   void SelectUnits(std::span<const SquadRef> squads, bool additive, bool ignoreRetreat);
 
   // These three leave out squads in cover.

@@ -107,6 +107,7 @@ void SquadsSelectionController::ProcessSelection(const GestureProcessEvent& even
               : SelectionRect(event.fingerPosition1, event.fingerPosition2);
   const auto inside = SquadsInside(_rect, *_input.objects);
   if (IsMouseRectangle(event) && (inside.empty() || IsTremblingClick(_rect))) return;
+  std::erase_if(_joined, [](SquadRef squad) { return !Selector::CanSelect(squad, true); });
   auto squads = _joined;
   for (const auto squad : inside)
     if (std::ranges::count(squads, squad) == 0) squads.push_back(squad);

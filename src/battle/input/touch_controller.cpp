@@ -99,7 +99,7 @@ void TouchController::OnFingerUpdate(Finger& finger) {
 void TouchController::OnFingerUp(Finger& finger) {
   if (std::erase(_fieldFingers, &finger) == 0) return;
   _lastLeft = GameTime::Now();
-  if (!_fieldFingers.empty()) return;
+  if (!_fieldFingers.empty()) return _gestureDetector.ProcessFingerUp();
   _gestureDetector.ProcessAllFingerUp();
   if (std::exchange(_lastActionIsGesture, false)) return;
   if (!finger.Tap || finger.Expired || finger.StartedOverGui || finger.IsOverGui()) return;

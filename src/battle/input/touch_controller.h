@@ -21,6 +21,7 @@ class GestureDetector {
   explicit GestureDetector(battle::InputEventBus& dispatcher) : _dispatcher(dispatcher) {}
 
   void ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 fingerPosition2);
+  void ProcessFingerUp() { _start.reset(); }  // the next one that comes beside the other may only tap
   void ProcessAllFingerUp();
   double Duration() const;  // in seconds since the second finger came; 0 without one
 

@@ -52,8 +52,7 @@ void TeamSignalizationButton::Visit(Fields& fields) {
 
 void TeamSignalizationButton::OnWake() { _button->Clicked.Subscribe(this, &TeamSignalizationButton::SendSignal); }
 
-// The HUD opens before the battle has its signals. One against bots that takes the place of an online battle brings new
-// ones.
+// A battle against bots that takes the place of an online one brings signals of its own.
 void TeamSignalizationButton::OnFrame() {
   std::shared_ptr<battle::ITeamCommunicationsAntispamService> antispam;
   if (!BattleServices::TryGet(antispam) || antispam == _antispam.lock()) return;
