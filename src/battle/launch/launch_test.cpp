@@ -196,7 +196,7 @@ TEST_F(LaunchTest, WithoutBuildingCardsAllBuildingsGrowWithTheNation) {
 TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   StartClient();
   const int winsBefore = MetaServer::Profile()->gameInfo->battlesWon;
-  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges", "Blitz");  // which begins with fewer points
   lockstep::SessionRunner::Default()->SetDeltaTimeType(lockstep::DeltaTimeType::Manual);
   while (Frame().GameTime() < 100) lockstep::SessionRunner::Default()->Advance(300ms);
   lockstep::SessionRunner::Default()->SetDeltaTimeType(lockstep::DeltaTimeType::Real);
@@ -212,7 +212,7 @@ TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   EXPECT_EQ(result.matchState.opponentRating, enemy.rating);
   EXPECT_EQ(result.matchState.playerStates.size(), 4u);
   EXPECT_NEAR(result.matchState.durationSec, 101, 2);
-  EXPECT_GE(result.matchStatistics.opponentVictoryPoints, 600);
+  EXPECT_EQ(result.matchStatistics.opponentVictoryPoints, 450);
   EXPECT_EQ(
       result.matchState.playerStates.At(MetaServer::Profile()->Id())->profileSnapshot->cards.At("usa_infantry")->level,
       10);
@@ -221,7 +221,7 @@ TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   const auto& team = *all.teamsStatistics.At(result.matchState.loseTeamId);
   const auto& points = team.victoryPointsReductionStatistics->timeSeries;
   EXPECT_GT(points.size(), 2u);
-  EXPECT_NEAR(points.At(0), 600, 1);
+  EXPECT_NEAR(points.At(0), 450, 1);
   EXPECT_LE(points.At(result.matchState.durationSec), 0);
   EXPECT_GT(team.troopLimitDynamicStatistics->timeSeries.At(result.matchState.durationSec), 8);
   EXPECT_EQ(all.battleStatistics->strategicPointsOwnershipStatistics.size(), 3u);
