@@ -180,6 +180,11 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   EXPECT_FALSE(record.IsPossible(*config));
   record.Fill(*MetaServer::Profile(), *config, nullptr);
   EXPECT_TRUE(record.IsPossible(*config));
+  // Also of those steps that nobody can rise by any more.
+  for (auto& [rarity, settings] : config->cardsSettings->byRarity) settings->subLevels = 0;
+  config->common->maxMasteryLevel = 0;
+  record.Fill(*MetaServer::Profile(), *config, nullptr);
+  EXPECT_TRUE(record.IsPossible(*config));
 }
 
 // The nation's level may be higher than any that a card has.
