@@ -75,10 +75,13 @@ std::optional<CardSkillDto> MakeSkill(const SkillConfigCollection& all, std::str
   return CardSkillDto{IdHash(skill.id), FP(bonus->durationSec), trigger, std::move(effects)};
 }
 
+// Each once, as other players' clients want it. Two devices may have put one into two slots.
 std::vector<CardSkillDto> MakeSkills(const SkillConfigCollection& all, const protomodel::cards::Card& card) {
   std::vector<CardSkillDto> skills;
   for (const auto& [slot, skill] : card.skillBySlot)
-    if (auto made = MakeSkill(all, card.id, skill.OrEmpty())) skills.push_back(std::move(*made));
+    if (auto made = MakeSkill(all, card.id, skill.OrEmpty());
+        made && std::ranges::count(skills, made->IdHash, &CardSkillDto::IdHash) == 0)
+      skills.push_back(std::move(*made));
   return skills;
 }
 

@@ -131,6 +131,7 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   unlisted.id = "unit_sharp_eyes";
   unlisted.rarity = 9;  // at which the configuration gives it no effect
   unlisted.level = 1;
+  tank.skillBySlot[2] = skill;  // where another device has put it
   AllowError("For buff sight was added 0 effects");
   inventory.cards.At("usa_pillbox")->level = 4;
   const auto deck = MetaServer::Profile()->GetCurrentDeckCards();
