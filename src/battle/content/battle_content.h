@@ -9,7 +9,7 @@
 
 namespace game::simulation {
 
-// "content" of the sources that this was built from.
+// The content that the program has come with.
 std::filesystem::path ContentFolder();
 
 // Reads all files below its folder "Battle". Raises one FormatException for all mistakes, with a line for each that

@@ -75,23 +75,25 @@ std::optional<CardSkillDto> MakeSkill(const SkillConfigCollection& all, std::str
   return CardSkillDto{IdHash(skill.id), FP(bonus->durationSec), trigger, std::move(effects)};
 }
 
+// Each once, as other players' clients want it. Two devices may have put one into two slots.
 std::vector<CardSkillDto> MakeSkills(const SkillConfigCollection& all, const protomodel::cards::Card& card) {
   std::vector<CardSkillDto> skills;
   for (const auto& [slot, skill] : card.skillBySlot)
-    if (auto made = MakeSkill(all, card.id, skill.OrEmpty())) skills.push_back(std::move(*made));
+    if (auto made = MakeSkill(all, card.id, skill.OrEmpty());
+        made && std::ranges::count(skills, made->IdHash, &CardSkillDto::IdHash) == 0)
+      skills.push_back(std::move(*made));
   return skills;
 }
 
-// As high as the configuration still lets cards rise, because other players' clients take none above that.
+// As high as the configuration still lets cards rise, because other players' clients take none above that. Levels begin
+// with 1, and the others with 0.
 RoomPlayerProfile::CardData LevelsOf(const std::string& cardId, const protomodel::cards::Card& card,
                                      const protomodel::config::Config& config) {
   const auto rarity = config.cards.Get(cardId).OrEmpty().rarity;
   const auto& settings = config.cardsSettings.OrEmpty().byRarity.Get(rarity).OrEmpty();
-  const auto upTo = [](std::int32_t highest, std::int32_t level) {
-    return highest > 0 ? std::min(level, highest) : level;
-  };
-  return {cardId, upTo(settings.maxLevel, card.level), upTo(settings.subLevels, card.subLevel),
-          upTo(config.common.OrEmpty().maxMasteryLevel, card.masteryLevel)};
+  return {cardId, settings.maxLevel > 0 ? std::min(card.level, settings.maxLevel) : card.level,
+          std::min(card.subLevel, settings.subLevels),
+          std::min(card.masteryLevel, config.common.OrEmpty().maxMasteryLevel)};
 }
 
 bool IsShortText(const std::string& text) {

@@ -131,6 +131,7 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   unlisted.id = "unit_sharp_eyes";
   unlisted.rarity = 9;  // at which the configuration gives it no effect
   unlisted.level = 1;
+  tank.skillBySlot[2] = skill;  // where another device has put it
   AllowError("For buff sight was added 0 effects");
   inventory.cards.At("usa_pillbox")->level = 4;
   const auto deck = MetaServer::Profile()->GetCurrentDeckCards();
@@ -180,6 +181,11 @@ TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
   EXPECT_FALSE(record.IsPossible(*config));
   record.Fill(*MetaServer::Profile(), *config, nullptr);
   EXPECT_TRUE(record.IsPossible(*config));
+  // Also of those steps that nobody can rise by any more.
+  for (auto& [rarity, settings] : config->cardsSettings->byRarity) settings->subLevels = 0;
+  config->common->maxMasteryLevel = 0;
+  record.Fill(*MetaServer::Profile(), *config, nullptr);
+  EXPECT_TRUE(record.IsPossible(*config));
 }
 
 // The nation's level may be higher than any that a card has.
@@ -196,7 +202,7 @@ TEST_F(LaunchTest, WithoutBuildingCardsAllBuildingsGrowWithTheNation) {
 TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   StartClient();
   const int winsBefore = MetaServer::Profile()->gameInfo->battlesWon;
-  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges", "Blitz");  // which begins with fewer points
   lockstep::SessionRunner::Default()->SetDeltaTimeType(lockstep::DeltaTimeType::Manual);
   while (Frame().GameTime() < 100) lockstep::SessionRunner::Default()->Advance(300ms);
   lockstep::SessionRunner::Default()->SetDeltaTimeType(lockstep::DeltaTimeType::Real);
@@ -212,7 +218,7 @@ TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   EXPECT_EQ(result.matchState.opponentRating, enemy.rating);
   EXPECT_EQ(result.matchState.playerStates.size(), 4u);
   EXPECT_NEAR(result.matchState.durationSec, 101, 2);
-  EXPECT_GE(result.matchStatistics.opponentVictoryPoints, 600);
+  EXPECT_EQ(result.matchStatistics.opponentVictoryPoints, 450);
   EXPECT_EQ(
       result.matchState.playerStates.At(MetaServer::Profile()->Id())->profileSnapshot->cards.At("usa_infantry")->level,
       10);
@@ -221,7 +227,7 @@ TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
   const auto& team = *all.teamsStatistics.At(result.matchState.loseTeamId);
   const auto& points = team.victoryPointsReductionStatistics->timeSeries;
   EXPECT_GT(points.size(), 2u);
-  EXPECT_NEAR(points.At(0), 600, 1);
+  EXPECT_NEAR(points.At(0), 450, 1);
   EXPECT_LE(points.At(result.matchState.durationSec), 0);
   EXPECT_GT(team.troopLimitDynamicStatistics->timeSeries.At(result.matchState.durationSec), 8);
   EXPECT_EQ(all.battleStatistics->strategicPointsOwnershipStatistics.size(), 3u);

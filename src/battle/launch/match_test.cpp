@@ -30,12 +30,14 @@
 #include "platform/ui/screen.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/match/match.proto.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/events.h"
 #include "simulation/flow/globals.h"
+#include "simulation/flow/statistics.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/commands.h"
@@ -731,7 +733,7 @@ TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
 TEST_F(MatchTest, WhoIsSentAwayAsTheBattleBeginsFightsBots) {
   using StateChanged = simulation::EventOnGameStateChanged;
   StartClient();
-  AddPerson(BattleMode::PvpMode1X1);
+  AddPerson(BattleMode::PvpMode1X1).comesFirst = true;
   const auto flood = SessionRunner::Events()->Subscribe<StateChanged>([](const StateChanged& event) {
     if (event.gameState == simulation::GameState::Battle && IsOnline())
       for (int i = 0; i < 300; ++i) Game().SendCommand(simulation::MoveCommand());
@@ -741,6 +743,14 @@ TEST_F(MatchTest, WhoIsSentAwayAsTheBattleBeginsFightsBots) {
   Wait(3s);
   EXPECT_TRUE(Scenes::Find(session::kBattleScene));
   EXPECT_TRUE(SessionRunner::Default());
+
+  // The player has another number there than he had in the room.
+  simulation::TryGetStatistics(Stage(), Game().LocalPlayers().front())->supplyCollected += 1000;
+  Lose();
+  ExpectLobby();
+  const auto& result = *KeepResult::Result;
+  const auto& supply = *result.matchStatistics.matchStatistics->battleStatistics->supplyDynamicStatistics;
+  EXPECT_GT(supply.timeSeries.At(result.matchState.durationSec), 500);
 }
 
 }  // namespace

@@ -25,7 +25,8 @@ class RuntimeConfigBuilder final : public Object {
   const battle::BattleModeConfig* GetBattleModeConfig(battle::BattleMode mode) const;  // null for a mode without one
   battle::AssetRefMap GetMapGuidByName(std::string_view mapName) const;                // empty for an unknown scene
 
-  // A player who hasn't completed the scripted battles gets the next of them, whatever mode he asks for.
+  // A player who hasn't completed the scripted battles gets the next of them, whatever mode he asks for. Only custom
+  // matches are the same for everybody.
   Task<simulation::RuntimeConfig> BuildRuntimeConfig(std::shared_ptr<const battle::IBattleModeProvider> provider);
   Task<simulation::GlobalBattleModifiers> LoadGameModifiers(std::string gameMode);
 

@@ -81,7 +81,6 @@ Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch() {
   const auto room = New<online::BattleRoom>(_connector);
   BattleServices::Register<session::IRoomPlayers>(room);
   BattleServices::Register(New<online::ManualChecksumSystem>());
-  // The HUD's signal buttons look for their services when they wake.
   co_await Step(signals::CommunicationsInitializer::InitializeForOnline(room));
   co_await Step(_hud->Open());
   if (const auto issue = co_await StartBattle(room); issue != ConnectionIssueType::None) {

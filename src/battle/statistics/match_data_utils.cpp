@@ -144,7 +144,7 @@ MatchData MatchDataUtils::ExtractMatchData(const Session& game, DefeatReason rea
     data.shownStrategyPoints[isFirstTeam ? point.idForFirstPlayer : point.idForSecondPlayer] = point.idForFirstPlayer;
 
   CallSafely([&] { data.matchStatistics = CreatePlayerMatchStatistics(frame, localPlayer, data, sources); });
-  const auto initialPoints = frame.Find(frame.Setup<RuntimeConfig>().initialPlayerStateRef)->victoryPoints;
+  const auto initialPoints = GetTeam(frame, teamIdx).state.initialVictoryPoints;  // the same for all teams
   data.matchStatistics.battleResultType = static_cast<std::int32_t>(reason);
   data.matchStatistics.won = !data.isDefeat;
   data.matchStatistics.opponentVictoryPoints = initialPoints.ToInt() - data.enemyVictoryPoints.value_or(0);

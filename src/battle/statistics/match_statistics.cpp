@@ -73,6 +73,11 @@ class EventMatchStatistics : public IMatchStatistics {
     if (_series.empty() || _series.back().time != SecondOf(frame)) Add(frame, value);
   }
   std::int32_t LastValue() const { return _series.empty() ? 0 : _series.back().value; }
+  // He has another number when a battle against bots takes the place of one that has just begun.
+  PlayerRef LocalPlayer() const {
+    const auto data = _simContext->TryGetData();
+    return data ? data->localPlayer : PlayerRef();
+  }
 
   // All samples, or those of one value.
   TimeSeriesStatistics Select(std::optional<std::int32_t> only) const {
@@ -92,8 +97,7 @@ class EventMatchStatistics : public IMatchStatistics {
 // The supply that the player's team has collected, less that of the other team.
 class SupplyDiffMatchStatistics final : public EventMatchStatistics {
  public:
-  SupplyDiffMatchStatistics(PlayerRef player, SimContextPtr simContext)
-      : EventMatchStatistics(std::move(simContext)), _player(player) {}
+  using EventMatchStatistics::EventMatchStatistics;
 
   void AddTo(MatchAllStatistics& report, const Frame&) const override {
     report.battleStatistics->supplyDynamicStatistics = ToTimeSeriesStatistics();
@@ -114,11 +118,9 @@ class SupplyDiffMatchStatistics final : public EventMatchStatistics {
     FP difference;
     for (const auto player : _simContext->GetAllPlayers())
       if (const auto* const statistics = TryGetStatistics(frame, player))
-        difference += statistics->supplyCollected * (ArePlayersInSameTeam(frame, player, _player) ? 1 : -1);
+        difference += statistics->supplyCollected * (ArePlayersInSameTeam(frame, player, LocalPlayer()) ? 1 : -1);
     return difference.ToInt();
   }
-
-  const PlayerRef _player;
 };
 
 // Each sample's value is the team that collected a package.
@@ -218,8 +220,8 @@ class TeamTroopsPointsMatchStatistics final : public EventMatchStatistics {
 // The CaptureExtendedState of one point, as the player sees it. His own capturing counts as neutral.
 class StrategicPointsOwnershipMatchStatistics final : public EventMatchStatistics {
  public:
-  StrategicPointsOwnershipMatchStatistics(CapturePointId pointId, PlayerRef player, SimContextPtr simContext)
-      : EventMatchStatistics(std::move(simContext)), _pointId(pointId), _player(player) {}
+  StrategicPointsOwnershipMatchStatistics(CapturePointId pointId, SimContextPtr simContext)
+      : EventMatchStatistics(std::move(simContext)), _pointId(pointId) {}
 
   void AddTo(MatchAllStatistics& report, const Frame&) const override {
     report.battleStatistics->strategicPointsOwnershipStatistics.Set(_pointId, ToTimeSeriesStatistics());
@@ -230,7 +232,7 @@ class StrategicPointsOwnershipMatchStatistics final : public EventMatchStatistic
     On<EventOnCapturePointStatusChanged>([this](const EventOnCapturePointStatusChanged& event, const Frame& frame) {
       const auto* const point = frame.Get<CapturePoint>(event.entityRef);
       if (!point) return;
-      const auto id = GetPlayerTeamIdx(frame, _player) == 1 ? point->idForFirstPlayer : point->idForSecondPlayer;
+      const auto id = GetPlayerTeamIdx(frame, LocalPlayer()) == 1 ? point->idForFirstPlayer : point->idForSecondPlayer;
       if (id == _pointId) AddFirst(frame, GetValue(frame, *point, frame.Get<PlayerComponent>(event.entityRef)));
     });
   }
@@ -240,12 +242,11 @@ class StrategicPointsOwnershipMatchStatistics final : public EventMatchStatistic
   std::int32_t GetValue(const Frame& frame, const CapturePoint& point, const PlayerComponent* holder) const {
     if (!holder) return 0;
     const auto state =
-        GetExtendedCaptureState(point, !holder->value || ArePlayersInSameTeam(frame, holder->value, _player));
+        GetExtendedCaptureState(point, !holder->value || ArePlayersInSameTeam(frame, holder->value, LocalPlayer()));
     return state == CaptureExtendedState::Capturing ? 0 : static_cast<std::int32_t>(state);
   }
 
   const CapturePointId _pointId;
-  const PlayerRef _player;
 };
 
 }  // namespace
@@ -254,16 +255,15 @@ MatchStatisticsList ConfigureMatchStatistics(const SimContextPtr& simContext, st
   MatchStatisticsList kinds;
   const auto data = simContext->TryGetData();
   if (!data) return kinds;
-  const auto player = data->localPlayer;
-  kinds.push_back(std::make_unique<SupplyDiffMatchStatistics>(player, simContext));
+  kinds.push_back(std::make_unique<SupplyDiffMatchStatistics>(simContext));
   kinds.push_back(std::make_unique<ResourcePackagesCapturedMatchStatistics>(teamCount, simContext));
   kinds.push_back(std::make_unique<TierUpgradedMatchStatistics>(simContext));
   for (std::uint8_t team = 1; team <= teamCount; ++team) {
     kinds.push_back(std::make_unique<VictoryPointsMatchStatistics>(team, simContext));
     kinds.push_back(std::make_unique<TeamTroopsPointsMatchStatistics>(team, simContext));
   }
-  for (const auto pointId : simContext->GetAllStrategicPointIdsDependsOnPlayer(player))
-    kinds.push_back(std::make_unique<StrategicPointsOwnershipMatchStatistics>(pointId, player, simContext));
+  for (const auto pointId : simContext->GetAllStrategicPointIdsDependsOnPlayer(data->localPlayer))
+    kinds.push_back(std::make_unique<StrategicPointsOwnershipMatchStatistics>(pointId, simContext));
   return kinds;
 }
 
