@@ -77,8 +77,12 @@ void Join(Frame& frame, EntityRef leader, std::span<const EntityRef> squads) {
   }
 }
 
-// Who has fallen or was sent elsewhere neither leads the others any longer nor holds them up.
+// Who has fallen, was sent elsewhere or does something else neither leads the others any longer nor holds them up.
 void RegroupWhoStayed(Frame& frame) {
+  using enum UnitCommand;
+  for (auto [entity, group, squad] : frame.Filter<SquadsGroup, Squad>())
+    if (squad.activeCommand != MoveDefensive && squad.activeCommand != MoveAggressive && squad.activeCommand != Retreat)
+      group.leader = {};
   for (const auto [entity, group] : frame.Filter<SquadsGroup>()) {
     const auto leader = group.leader;
     const auto* const ofLeader = frame.Get<SquadsGroup>(leader);

@@ -337,9 +337,19 @@ TEST(OrdersTest, NobodyTakesThePlaceOfAGunThatStillPacksUp) {
 }
 
 TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
+  const struct {
+    const char* name;
+    void (*leave)(Ground& ground, EntityRef gun, EntityRef car);
+  } cases[] = {
+      {"it is lost", [](Ground& ground, EntityRef gun, EntityRef) { Disband(ground.frame, gun); }},
+      {"it is sent elsewhere",
+       [](Ground& ground, EntityRef gun, EntityRef) { ground.Order({gun}, &MoveCommand::target, {30, 0, 60}); }},
+      {"it digs in", [](Ground& ground, EntityRef gun,
+                        EntityRef) { ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true); }},
+  };
   for (const auto* const mate : {"", "heavy_tank"})
-    for (const bool isLost : {false, true}) {
-      SCOPED_TRACE(Format("{0} {1}", mate, isLost));
+    for (const auto& [name, leave] : cases) {
+      SCOPED_TRACE(Format("{0} {1}", mate, name));
       Ground ground;
       const auto gun = ground.Spawn("anti_tank_gun", {-10, 0, -60});
       const auto car = ground.Spawn("scout_car", {0, 0, -50});
@@ -350,10 +360,7 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
       };
       ground.Order(group, &MoveCommand::target, {0, 0, 60});
       EXPECT_FALSE(ground.RunUntil(3, drivesFast));
-      if (isLost)
-        Disband(ground.frame, gun);
-      else
-        ground.Order({gun}, &MoveCommand::target, {30, 0, 60});
+      leave(ground, gun, car);
       EXPECT_TRUE(ground.RunUntil(3, drivesFast));
     }
 }
