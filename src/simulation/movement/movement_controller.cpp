@@ -31,9 +31,8 @@ void MoveOrDelay(Frame& frame, EntityRef squad, const MoveOrder& order, bool mus
 
 // Each squad has its own place around the target.
 void CreateFormationAndMove(Frame& frame, std::span<const EntityRef> squads, MoveOrder order) {
-  const auto leader = GetMostPowerfulSquad(frame, squads);
-  CreateCustomFormation(frame, leader, squads, order.target.XZ());
-  if (const auto* const owner = frame.Get<PlayerComponent>(leader))
+  CreateCustomFormation(frame, squads, order.target.XZ());
+  if (const auto* const owner = frame.Get<PlayerComponent>(GetMostPowerfulSquad(frame, squads)))
     CorrectPlaces(frame, owner->value, squads, order.target.XZ());
   const bool onlyArranges = frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation;
   for (const auto entity : squads) {

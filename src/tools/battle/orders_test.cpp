@@ -344,6 +344,10 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
       {"it is lost", [](Ground& ground, EntityRef gun, EntityRef) { Disband(ground.frame, gun); }},
       {"it is sent elsewhere",
        [](Ground& ground, EntityRef gun, EntityRef) { ground.Order({gun}, &MoveCommand::target, {30, 0, 60}); }},
+      {"it is sent elsewhere with somebody far away",
+       [](Ground& ground, EntityRef gun, EntityRef) {
+         ground.Order({gun, ground.Spawn("tank", {-70, 0, -20})}, &MoveCommand::target, {30, 0, 60});
+       }},
       {"it digs in", [](Ground& ground, EntityRef gun,
                         EntityRef) { ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true); }},
   };
