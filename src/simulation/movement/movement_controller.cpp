@@ -56,8 +56,8 @@ void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const Move
   corrected.target = ClampToMap(frame, order.target);
   corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], corrected.target).value_or(corrected.target);
   if ((count == 1 || order.inCover) && !order.retreat) {
-    frame.Remove<SquadsGroup>(squads[0]);
     const auto only = *std::ranges::find_if(squads, [](EntityRef squad) { return static_cast<bool>(squad); });
+    frame.Remove<SquadsGroup>(only);
     if (!order.inCover) corrected.target = FindOwnPlace(frame, only, corrected.target);
     for (const auto squad : squads) MoveTo(frame, squad, corrected);
     return;

@@ -350,6 +350,12 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
        }},
       {"it digs in", [](Ground& ground, EntityRef gun,
                         EntityRef) { ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true); }},
+      {"the car is sent on with somebody who has just fallen",
+       [](Ground& ground, EntityRef, EntityRef car) {
+         const auto fallen = ground.Spawn("infantry", {40, 0, -60});
+         Disband(ground.frame, fallen);
+         ground.Order({fallen, car}, &MoveCommand::target, {0, 0, 50});
+       }},
   };
   for (const auto* const mate : {"", "heavy_tank"})
     for (const auto& [name, leave] : cases) {
