@@ -261,6 +261,26 @@ TEST(OrdersTest, TheHeadquartersHealsAllWhoRetreat) {
   }
 }
 
+TEST(OrdersTest, TheHeadquartersGivesAMachineGunItsGunnerBack) {
+  Ground ground;
+  const auto squad = ground.Spawn("machine_gun", {0, 0, -30});
+  const auto types = [&] {
+    std::vector<std::uint64_t> ids;
+    for (const auto unit : ground.frame.Resolve(ground.SquadOf(squad).units))
+      ids.push_back(ground.frame.Get<Unit>(unit)->type.id);
+    return ids;
+  };
+  const auto all = types();
+  const auto gunner = ground.SquadOf(squad).leader;
+  ground.frame.Get<Damageable>(gunner)->health = 0;
+  ground.frame.Get<Unit>(gunner)->isAlive = false;
+  RetreatCommand retreat;
+  retreat.selected = {squad};
+  ground.Send(retreat);
+  EXPECT_TRUE(ground.RunUntil(45, [&] { return types().size() == all.size(); }));
+  EXPECT_THAT(types(), testing::UnorderedElementsAreArray(all));
+}
+
 TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   Ground ground("LostCastle");
   const FPVector3 behindTheWall{31, 0, 1};
