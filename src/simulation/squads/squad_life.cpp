@@ -173,7 +173,9 @@ void TrySpawnDeadUnits(Frame& frame, EntityRef squad) {
   const auto units = frame.Resolve(component.units);
   if (!data || !owner || !leader || units.Count() >= std::ssize(data->Units)) return;
 
-  const SquadSpawn spawn{.player = owner->value, .position = FindRespawnPoint(frame, owner->value, leader->position)};
+  const SquadSpawn spawn{.player = owner->value,
+                         .position = FindRespawnPoint(frame, owner->value, leader->position),
+                         .isSkill = component.createdBySkill};
   while (units.Count() < std::ssize(data->Units)) {
     const auto entity = InstantiateUnit(frame, FindLostKind(frame, *data, units), spawn);
     auto* const unit = frame.Get<Unit>(entity);

@@ -40,7 +40,7 @@ const std::shared_ptr<AssetDatabase>& Assets() {
 // A battle without bots and without squads or fires. The first player gives the orders, the second one is his enemy.
 class Ground {
  public:
-  explicit Ground(const char* map = "Coastlane")
+  explicit Ground(const char* map = "Coastlane", const std::string& general = "usa_general_air")
       : _simulation(_rules, {2, ToBytes(MakeConfig(*Assets(), map, 1), 1 << 16)},
                     [](Severity severity, const std::string& text) {
                       if (severity != Severity::Info) ADD_FAILURE() << text;
@@ -49,7 +49,7 @@ class Ground {
     static const Collection collection(ContentFolder());
     std::vector<Input> players;
     for (const std::uint8_t team : {1, 2}) {
-      const auto player = collection.MakePlayer(*Assets(), collection.GeneralsOf("usa").front(), team, false);
+      const auto player = collection.MakePlayer(*Assets(), general, team, false);
       players.push_back({.player = PlayerRef(team - 1),
                          .kind = InputKind::PlayerData,
                          .actor = team,
@@ -262,24 +262,32 @@ TEST(OrdersTest, TheHeadquartersHealsAllWhoRetreat) {
   }
 }
 
-TEST(OrdersTest, TheHeadquartersGivesAMachineGunItsGunnerBack) {
-  Ground ground;
-  const auto squad = ground.Spawn("machine_gun", {0, 0, -30});
-  const auto types = [&] {
-    std::vector<std::uint64_t> ids;
-    for (const auto unit : ground.frame.Resolve(ground.SquadOf(squad).units))
-      ids.push_back(ground.frame.Get<Unit>(unit)->type.id);
-    return ids;
-  };
-  const auto all = types();
-  const auto gunner = ground.SquadOf(squad).leader;
-  ground.frame.Get<Damageable>(gunner)->health = 0;
-  ground.frame.Get<Unit>(gunner)->isAlive = false;
-  RetreatCommand retreat;
-  retreat.selected = {squad};
-  ground.Send(retreat);
-  EXPECT_TRUE(ground.RunUntil(45, [&] { return types().size() == all.size(); }));
-  EXPECT_THAT(types(), testing::UnorderedElementsAreArray(all));
+// A machine gun gets its gunner back, and soldiers whom a general has called others with his own upgrades.
+TEST(OrdersTest, TheHeadquartersReplacesLossesWithTheSame) {
+  for (const auto& [kind, isSkill] : {std::pair("machine_gun", false), std::pair("infantry", true)}) {
+    SCOPED_TRACE(kind);
+    Ground ground("Coastlane", "usa_general_scout");
+    auto& frame = ground.frame;
+    const FPVector3 place{0, 0, -30};
+    const auto squad =
+        InstantiateUnitSquad(frame, {AssetIdOf(Format("Battle/Units/usa_{0}/Squad", kind))},
+                             {.player = PlayerRef(0), .position = place, .destination = place, .isSkill = isSkill});
+    const auto units = [&] {
+      std::vector<std::pair<std::uint64_t, std::int32_t>> found;
+      for (const auto unit : frame.Resolve(ground.SquadOf(squad).units))
+        found.emplace_back(frame.Get<Unit>(unit)->type.id, frame.Get<MetaModifiersIdHash>(unit)->idHashcode);
+      return found;
+    };
+    const auto all = units();
+    const auto leader = ground.SquadOf(squad).leader;
+    frame.Get<Damageable>(leader)->health = 0;
+    frame.Get<Unit>(leader)->isAlive = false;
+    RetreatCommand retreat;
+    retreat.selected = {squad};
+    ground.Send(retreat);
+    EXPECT_TRUE(ground.RunUntil(45, [&] { return units().size() == all.size(); }));
+    EXPECT_THAT(units(), testing::UnorderedElementsAreArray(all));
+  }
 }
 
 TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
