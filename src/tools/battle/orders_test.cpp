@@ -404,6 +404,18 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
     }
 }
 
+TEST(OrdersTest, GunsThatStandThereAlreadyHoldNobodyUp) {
+  Ground ground;
+  const FPVector3 place{0, 0, -10};
+  ground.Order({ground.Spawn("anti_tank_gun", {-6, 0, -20}), ground.Spawn("anti_tank_gun", {6, 0, -20})},
+               &MoveCommand::target, place);
+  ground.Run(8);
+  const auto car = ground.Spawn("scout_car", {-6, 0, -60});
+  ground.Order({car, ground.Spawn("scout_car", {6, 0, -60})}, &MoveCommand::target, place);
+  ASSERT_TRUE(ground.RunUntil(12, [&] { return ground.PositionOf(car).z > -20; }));
+  EXPECT_GT(ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed, 8);
+}
+
 TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
   Ground ground;
   const auto gun = ground.Spawn("anti_tank_gun", {-6, 0, -20});
