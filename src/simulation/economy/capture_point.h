@@ -32,7 +32,7 @@ struct Conqueror {
   EntityRef capturePoint;
   EntityRef resourcePack;
 
-  // False where it only stands in a point that its team has taken already.
+  // False where nobody takes the point, as in one that its team holds and no enemy has come to.
   bool IsConqueringCapturePoint(const Frame& frame) const;
   bool IsConqueringResourcePoint(const Frame& frame) const;
   void Visit(Fields& fields);

@@ -277,8 +277,7 @@ void CreateFormation(Frame& frame, EntityRef leader, std::span<const EntityRef> 
   SetUpPositions(frame, leader, squads, target, places);
 }
 
-void CreateCustomFormation(Frame& frame, EntityRef leader, std::span<const EntityRef> squads, FPVector2 target) {
-  CleanupLeaders(frame, leader, squads);
+void CreateCustomFormation(Frame& frame, std::span<const EntityRef> squads, FPVector2 target) {
   auto& present = s_scratch.squads;
   auto& positions = s_scratch.positions;
   present.clear();
@@ -312,7 +311,8 @@ void CreateCustomFormation(Frame& frame, EntityRef leader, std::span<const Entit
     group.direction = direction;
   }
   const auto& clusters = FindClusters(frame, squads);
-  for (std::size_t i = 0; i < clusters.ClustersCount(); ++i) MakeGroup(frame, clusters[i]);
+  for (std::size_t i = 0; i < clusters.ClustersCount(); ++i)
+    CleanupLeaders(frame, MakeGroup(frame, clusters[i]), clusters[i]);
 }
 
 void InitSquadsGroup(Frame& frame, std::span<const EntityRef> squads, FPVector2 target) {

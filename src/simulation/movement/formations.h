@@ -26,7 +26,7 @@ void CreateFormation(Frame& frame, EntityRef leader, std::span<const EntityRef> 
 
 // Gives squads places around the target so that they keep their places to each other, and makes groups of those that
 // are near each other.
-void CreateCustomFormation(Frame& frame, EntityRef leader, std::span<const EntityRef> squads, FPVector2 target);
+void CreateCustomFormation(Frame& frame, std::span<const EntityRef> squads, FPVector2 target);
 
 // Groups squads that have no formation yet, and gives each group one.
 void InitSquadsGroup(Frame& frame, std::span<const EntityRef> squads, FPVector2 target);

@@ -31,9 +31,8 @@ void MoveOrDelay(Frame& frame, EntityRef squad, const MoveOrder& order, bool mus
 
 // Each squad has its own place around the target.
 void CreateFormationAndMove(Frame& frame, std::span<const EntityRef> squads, MoveOrder order) {
-  const auto leader = GetMostPowerfulSquad(frame, squads);
-  CreateCustomFormation(frame, leader, squads, order.target.XZ());
-  if (const auto* const owner = frame.Get<PlayerComponent>(leader))
+  CreateCustomFormation(frame, squads, order.target.XZ());
+  if (const auto* const owner = frame.Get<PlayerComponent>(GetMostPowerfulSquad(frame, squads)))
     CorrectPlaces(frame, owner->value, squads, order.target.XZ());
   const bool onlyArranges = frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation;
   for (const auto entity : squads) {
@@ -57,8 +56,8 @@ void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const Move
   corrected.target = ClampToMap(frame, order.target);
   corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], corrected.target).value_or(corrected.target);
   if ((count == 1 || order.inCover) && !order.retreat) {
-    frame.Remove<SquadsGroup>(squads[0]);
     const auto only = *std::ranges::find_if(squads, [](EntityRef squad) { return static_cast<bool>(squad); });
+    frame.Remove<SquadsGroup>(only);
     if (!order.inCover) corrected.target = FindOwnPlace(frame, only, corrected.target);
     for (const auto squad : squads) MoveTo(frame, squad, corrected);
     return;

@@ -18,6 +18,7 @@ namespace {
 constexpr std::int32_t kMergeRate = 30;  // ticks
 constexpr FP kMergeDistanceOfTargets = 10;
 constexpr FP kMergeDistanceOfCenters = 30;
+constexpr FP kArrivalDistance = 2;
 
 // The squads of one or two groups, as many as can be arranged.
 class Members {
@@ -77,8 +78,18 @@ void Join(Frame& frame, EntityRef leader, std::span<const EntityRef> squads) {
   }
 }
 
-// Who has fallen or was sent elsewhere neither leads the others any longer nor holds them up.
+// Whether the squad is still on the way to where it was sent.
+bool IsOnItsWay(const Squad& squad, const Transform3D& transform) {
+  using enum UnitCommand;
+  const bool isSent =
+      squad.activeCommand == MoveDefensive || squad.activeCommand == MoveAggressive || squad.activeCommand == Retreat;
+  return isSent && Distance(transform.position.XZ(), squad.activeCommandPosition.XZ()) > kArrivalDistance;
+}
+
+// Who has fallen or arrived, was sent elsewhere or does something else neither leads the others nor holds them up.
 void RegroupWhoStayed(Frame& frame) {
+  for (auto [entity, group, squad, transform] : frame.Filter<SquadsGroup, Squad, Transform3D>())
+    if (!IsOnItsWay(squad, transform)) group.leader = {};
   for (const auto [entity, group] : frame.Filter<SquadsGroup>()) {
     const auto leader = group.leader;
     const auto* const ofLeader = frame.Get<SquadsGroup>(leader);

@@ -1,6 +1,6 @@
 #include "simulation/squads/squad_life.h"
 
-#include <ranges>
+#include <algorithm>
 
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
@@ -84,6 +84,18 @@ FPVector3 FindRespawnPoint(const Frame& frame, PlayerRef player, FPVector3 leade
   return found;
 }
 
+// Returns the first kind of unit of which the squad has fewer than at full strength.
+AssetRef<EntityPrototype> FindLostKind(const Frame& frame, const SquadData& data, const List<EntityRef>& units) {
+  for (const auto kind : data.Units) {
+    const auto isOfKind = [&](EntityRef entity) {
+      const auto* const unit = frame.Get<Unit>(entity);
+      return unit && unit->type == kind;
+    };
+    if (std::ranges::count_if(units, isOfKind) < std::ranges::count(data.Units, kind)) return kind;
+  }
+  return {};
+}
+
 CoverSlot* FindSlot(const Frame& frame, const List<CoverSlot>& slots, EntityRef unit) {
   for (auto& slot : slots)
     if (slot.unitRef == unit) return &slot;
@@ -161,9 +173,11 @@ void TrySpawnDeadUnits(Frame& frame, EntityRef squad) {
   const auto units = frame.Resolve(component.units);
   if (!data || !owner || !leader || units.Count() >= std::ssize(data->Units)) return;
 
-  const SquadSpawn spawn{.player = owner->value, .position = FindRespawnPoint(frame, owner->value, leader->position)};
+  const SquadSpawn spawn{.player = owner->value,
+                         .position = FindRespawnPoint(frame, owner->value, leader->position),
+                         .isSkill = component.createdBySkill};
   while (units.Count() < std::ssize(data->Units)) {
-    const auto entity = InstantiateUnit(frame, data->Units[static_cast<std::size_t>(units.Count())], spawn);
+    const auto entity = InstantiateUnit(frame, FindLostKind(frame, *data, units), spawn);
     auto* const unit = frame.Get<Unit>(entity);
     if (!unit) return;  // there is no such unit
     unit->squad = squad;

@@ -23,7 +23,7 @@ void OnGainExperience(Frame& frame, EntityRef squad, FP experience);
 // Takes a dead unit out of its squad, which may need a new leader.
 void UpdateBeforeUnitDestroy(Frame& frame, EntityRef squad, EntityRef unit);
 
-// Brings back those units that the squad has lost from the end of its list.
+// Brings back the units that the squad has lost.
 void TrySpawnDeadUnits(Frame& frame, EntityRef squad);
 
 // Puts the units of a squad in a cover into its slots.

@@ -40,7 +40,7 @@ const std::shared_ptr<AssetDatabase>& Assets() {
 // A battle without bots and without squads or fires. The first player gives the orders, the second one is his enemy.
 class Ground {
  public:
-  explicit Ground(const char* map = "Coastlane")
+  explicit Ground(const char* map = "Coastlane", const std::string& general = "usa_general_air")
       : _simulation(_rules, {2, ToBytes(MakeConfig(*Assets(), map, 1), 1 << 16)},
                     [](Severity severity, const std::string& text) {
                       if (severity != Severity::Info) ADD_FAILURE() << text;
@@ -49,7 +49,7 @@ class Ground {
     static const Collection collection(ContentFolder());
     std::vector<Input> players;
     for (const std::uint8_t team : {1, 2}) {
-      const auto player = collection.MakePlayer(*Assets(), collection.GeneralsOf("usa").front(), team, false);
+      const auto player = collection.MakePlayer(*Assets(), general, team, false);
       players.push_back({.player = PlayerRef(team - 1),
                          .kind = InputKind::PlayerData,
                          .actor = team,
@@ -262,6 +262,34 @@ TEST(OrdersTest, TheHeadquartersHealsAllWhoRetreat) {
   }
 }
 
+// A machine gun gets its gunner back, and soldiers whom a general has called others with his own upgrades.
+TEST(OrdersTest, TheHeadquartersReplacesLossesWithTheSame) {
+  for (const auto& [kind, isSkill] : {std::pair("machine_gun", false), std::pair("infantry", true)}) {
+    SCOPED_TRACE(kind);
+    Ground ground("Coastlane", "usa_general_scout");
+    auto& frame = ground.frame;
+    const FPVector3 place{0, 0, -30};
+    const auto squad =
+        InstantiateUnitSquad(frame, {AssetIdOf(Format("Battle/Units/usa_{0}/Squad", kind))},
+                             {.player = PlayerRef(0), .position = place, .destination = place, .isSkill = isSkill});
+    const auto units = [&] {
+      std::vector<std::pair<std::uint64_t, std::int32_t>> found;
+      for (const auto unit : frame.Resolve(ground.SquadOf(squad).units))
+        found.emplace_back(frame.Get<Unit>(unit)->type.id, frame.Get<MetaModifiersIdHash>(unit)->idHashcode);
+      return found;
+    };
+    const auto all = units();
+    const auto leader = ground.SquadOf(squad).leader;
+    frame.Get<Damageable>(leader)->health = 0;
+    frame.Get<Unit>(leader)->isAlive = false;
+    RetreatCommand retreat;
+    retreat.selected = {squad};
+    ground.Send(retreat);
+    EXPECT_TRUE(ground.RunUntil(45, [&] { return units().size() == all.size(); }));
+    EXPECT_THAT(units(), testing::UnorderedElementsAreArray(all));
+  }
+}
+
 TEST(OrdersTest, ASquadStandsBesideAnotherOnTheSameSideOfAWall) {
   Ground ground("LostCastle");
   const FPVector3 behindTheWall{31, 0, 1};
@@ -338,9 +366,29 @@ TEST(OrdersTest, NobodyTakesThePlaceOfAGunThatStillPacksUp) {
 }
 
 TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
+  const struct {
+    const char* name;
+    void (*leave)(Ground& ground, EntityRef gun, EntityRef car);
+  } cases[] = {
+      {"it is lost", [](Ground& ground, EntityRef gun, EntityRef) { Disband(ground.frame, gun); }},
+      {"it is sent elsewhere",
+       [](Ground& ground, EntityRef gun, EntityRef) { ground.Order({gun}, &MoveCommand::target, {30, 0, 60}); }},
+      {"it is sent elsewhere with somebody far away",
+       [](Ground& ground, EntityRef gun, EntityRef) {
+         ground.Order({gun, ground.Spawn("tank", {-70, 0, -20})}, &MoveCommand::target, {30, 0, 60});
+       }},
+      {"it digs in", [](Ground& ground, EntityRef gun,
+                        EntityRef) { ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true); }},
+      {"the car is sent on with somebody who has just fallen",
+       [](Ground& ground, EntityRef, EntityRef car) {
+         const auto fallen = ground.Spawn("infantry", {40, 0, -60});
+         Disband(ground.frame, fallen);
+         ground.Order({fallen, car}, &MoveCommand::target, {0, 0, 50});
+       }},
+  };
   for (const auto* const mate : {"", "heavy_tank"})
-    for (const bool isLost : {false, true}) {
-      SCOPED_TRACE(Format("{0} {1}", mate, isLost));
+    for (const auto& [name, leave] : cases) {
+      SCOPED_TRACE(Format("{0} {1}", mate, name));
       Ground ground;
       const auto gun = ground.Spawn("anti_tank_gun", {-10, 0, -60});
       const auto car = ground.Spawn("scout_car", {0, 0, -50});
@@ -351,12 +399,21 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
       };
       ground.Order(group, &MoveCommand::target, {0, 0, 60});
       EXPECT_FALSE(ground.RunUntil(3, drivesFast));
-      if (isLost)
-        Disband(ground.frame, gun);
-      else
-        ground.Order({gun}, &MoveCommand::target, {30, 0, 60});
+      leave(ground, gun, car);
       EXPECT_TRUE(ground.RunUntil(3, drivesFast));
     }
+}
+
+TEST(OrdersTest, GunsThatStandThereAlreadyHoldNobodyUp) {
+  Ground ground;
+  const FPVector3 place{0, 0, -10};
+  ground.Order({ground.Spawn("anti_tank_gun", {-6, 0, -20}), ground.Spawn("anti_tank_gun", {6, 0, -20})},
+               &MoveCommand::target, place);
+  ground.Run(8);
+  const auto car = ground.Spawn("scout_car", {-6, 0, -60});
+  ground.Order({car, ground.Spawn("scout_car", {6, 0, -60})}, &MoveCommand::target, place);
+  ASSERT_TRUE(ground.RunUntil(12, [&] { return ground.PositionOf(car).z > -20; }));
+  EXPECT_GT(ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed, 8);
 }
 
 TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
