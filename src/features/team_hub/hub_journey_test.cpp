@@ -804,6 +804,17 @@ TEST_F(HubJourney, ASearchAloneGoesOnWhenAFriendAcceptsMeanwhile) {
   Lose();
   ExpectLobby();
   Expect("DownPlayerView", "In a team");
+
+  // Who calls his search off comes to his friend, too.
+  Click("TeamHubUIWindows/Back");
+  StandIn().SetLongestSearch(2min);
+  for (const std::string button : {"BattleButton", "OneAgainstOne/Available", "StartBattleButton"}) Click(button);
+  Expect("Search/ModeText", "1v1");
+  FormTeam(partner);
+  Click("CancelButton");
+  Expect("DownPlayerView", "In a team");
+  Hover("ReadyButton");
+  EXPECT_TRUE(partner.Ask(calls::GetLobbyInfo)->lobby);
 }
 
 }  // namespace

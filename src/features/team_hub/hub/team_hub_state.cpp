@@ -118,6 +118,9 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   bool OnRequest(InstructionPtr instruction) override {
     if (RevealsPurchase(*instruction)) return OnChildRequest(std::move(instruction));
     if (IsChildRunning()) return false;
+    // Whoever calls his search alone off stays here, for the friend who has accepted meanwhile.
+    const bool isSearchOver = _start.IsBusy() && instruction->GetTypeOfState() == Type::Of<ILobbyIdleState>();
+    if (isSearchOver && _isOutdated && _team->Current()) return true;
     Leave(std::move(instruction));
     return true;
   }
