@@ -453,7 +453,7 @@ TEST_P(HubJourneyOnEachDevice, WhoIsCalledAwayFromHisDeckFinishesItBeforeHeIsRea
   ExpectBattle(battle::BattleMode::PvpMode2X2, "FinishedDeck");
 }
 
-TEST_F(HubJourney, WhoLooksAtWhatHeHasGainedIsNotReady) {
+TEST_F(HubJourney, WhoLooksAtAProfileOrAtWhatHeHasGainedIsNotReady) {
   Start({.player = "returning", .config = kWithoutSignals});
   const Partner leader(Settings());
   leader.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
@@ -465,6 +465,13 @@ TEST_F(HubJourney, WhoLooksAtWhatHeHasGainedIsNotReady) {
     };
     Until(isSo, Format("{0}", status));
   };
+  for (const std::string player : {"UpPlayerView", "DownPlayerView"}) {
+    Click("ReadyButton");
+    expectStatus(LobbyMemberStatus::Ready);
+    Click(player + "/Portrait");
+    expectStatus(LobbyMemberStatus::NotReady);
+    Close();
+  }
   Click("ReadyButton");
   expectStatus(LobbyMemberStatus::Ready);
   GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())},

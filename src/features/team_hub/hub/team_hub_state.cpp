@@ -103,6 +103,9 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
       Window->SetEditingDeckStatus();
       RunOnTop(GoTo<IMetaCardsState>(Services)).Forget();
     });
+    Listen(Window->OnCovered, [this] {  // by a profile, behind which he wouldn't hear that his team starts
+      if (!_start.IsBusy()) Window->SetNotReadyStatus();
+    });
   }
   void OnShown() override {
     _isShown = true;
