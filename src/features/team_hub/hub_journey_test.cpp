@@ -233,6 +233,14 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   CancelASearch("Ranked");
   EXPECT_EQ(Tickets(), tickets);
   Click("Ranked/Available");
+  Hover("StartBattleButton");
+  StandIn().EditProfile(id, [](Profile& profile) { profile.GetCurrentDeckCards().pop_back(); });
+  Until([] { return MetaServer::Profile()->GetCurrentDeckCards().size() == 7; });
+  Click("StartBattleButton");
+  Expect("ConfirmPopupUIWindow", Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"));
+  Close();
+  StandIn().EditProfile(id, [&](Profile& profile) { profile.GetCurrentDeckCards().push_back(lastCard); });
+  Until([] { return MetaServer::Profile()->GetCurrentDeckCards().size() == 8; });
   Click("StartBattleButton", 2);
   ExpectBattle(battle::BattleMode::RankedMatches, "Ranked");
   EXPECT_EQ(Battle()->IsAdsWatchedForPlay, GetParam());
@@ -447,6 +455,7 @@ TEST_P(HubJourneyOnEachDevice, WhoIsCalledAwayFromHisDeckFinishesItBeforeHeIsRea
   Click("Cards/usa_infantry/AtRest");
   Click("Cards/UseButton");
   Close();
+  Until([&] { return status() == LobbyMemberStatus::NotReady; }, "the leader to see him again");
   Click("ReadyButton");
   Until([&] { return status() == LobbyMemberStatus::Ready; }, "the player to be ready");
   leader.Ask(calls::StartGameSearch);
@@ -696,6 +705,15 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
          Click("MapSelectionButton");
          Expect("MapElement");
          partner->Ask(calls::RemoveLobbyMember, partner->Id);
+       }},
+      {"the partner leaves as the team starts",
+       [&] {
+         partner->Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+         StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::GetLobbyStatus);
+         Click("ReadyButton");
+         Until([&] { return StandIn().HasMetTrouble(); }, "the start");
+         partner->Ask(calls::RemoveLobbyMember, partner->Id);
+         StandIn().SetTrouble(Backend::Trouble::None);
        }},
       {"the partner's line ends", [&] { partner.reset(); }},
   };
