@@ -410,6 +410,7 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Picture("TeamMapSelection");
   Close();
   Expect("PreferredMapName", "Urban Outpost");
+  EXPECT_EQ(partner.Ask(calls::GetLobbyInfo)->lobby->mapId, "UrbanOutpost");
   Click("ReadyButton");
   Expect("NotReadyButton");
   Click("UpPlayerView/EditDeck");
@@ -598,7 +599,7 @@ TEST_F(HubJourney, ALeaderWhoHearsOfTheMatchBeforeOfHisSearchFights) {
 }
 
 // It has asked for the team already, and the loading screen isn't there yet.
-TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyAndForNoDeck) {
+TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyButForNoDeckAndNoGift) {
   StartInMenu({.player = "returning", .config = kWithoutSignals});
   const Partner partner(Settings());
   FormTeam(partner);
@@ -615,6 +616,8 @@ TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyAndForNoDeck) {
   Until([this] { return Log().find("Canceled 2v2 starting") != std::string::npos; }, "the end of the start");
   begin();
   Click("UpPlayerView/EditDeck");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToRevealRunAsChild(
+      GoTo<IMetaCardsState>(GlobalServices::Get<Resolver>()));
   StandIn().SetTrouble(Backend::Trouble::None);
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamWithItsDeck");
   EXPECT_TRUE(s_visits.empty());
