@@ -614,7 +614,14 @@ TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyButForNoDeckAndNoGift) {
   Click("NotReadyButton");
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([this] { return Log().find("Canceled 2v2 starting") != std::string::npos; }, "the end of the start");
+
+  // The friend wavers too, and is ready again before this start has ended.
   begin();
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::NotReady);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the last look at the team");
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
   Click("UpPlayerView/EditDeck");
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToRevealRunAsChild(
       GoTo<IMetaCardsState>(GlobalServices::Get<Resolver>()));

@@ -44,6 +44,8 @@
 namespace game::team_hub {
 namespace {
 
+using protomodel::lobby::LobbyStatus;
+
 class TeamHubState;
 const LoggerOf<TeamHubState> s_log;
 
@@ -184,18 +186,27 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     const StartLog log(s_log, "TeamHubState", this, "OnStartButtonClicked");
     log.Step("Starting, isBattleStarting: {0}", _start.IsBusy());
     const auto turn = _start.TryEnter();
-    if (!turn) co_return log.Warning("Battle already starting, returning early");
+    if (!turn) {
+      _isAskedAgain = true;
+      co_return log.Warning("Battle already starting, returning early");
+    }
     if (IsChildRunning()) co_return log.Step("The troops' screen is still closing, and takes all requests");
     log.Step("Set _isBattleStarting=true");
-    try {
-      co_await StartBattle(log);
-    } catch (...) {
-      const auto error = std::current_exception();
-      if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
-    }
+    do {
+      _isAskedAgain = false;
+      try {
+        co_await StartBattle(log);
+      } catch (...) {
+        const auto error = std::current_exception();
+        if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
+      }
+    } while (_isAskedAgain && IsOpen() && IsTeamWaiting());
     log.Step("Set _isBattleStarting=false");
     if (_isOutdated && IsOpen()) RestartWindow().Forget();
   }
+
+  // All may have got ready again before a start was called off because one of them wasn't.
+  bool IsTeamWaiting() const { return _team->Current() && _team->Current()->status == LobbyStatus::Ready; }
 
   Task<> StartBattle(StartLog log) {
     if (_team->Current()) {
@@ -237,6 +248,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   TeamHubPayload _payload;
   CancellationToken _token;  // of a battle's start, which goes on when it has led away from here
   OneAtATime _start;
+  bool _isAskedAgain = false;  // while a start was under way
   bool _isShown = false;
   bool _isOutdated = false;  // A team has formed while the window opened, or during a search.
   bool _leadsToBattle = false;
