@@ -32,6 +32,7 @@
 #include "platform/tasks/task.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
@@ -257,8 +258,11 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
 class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
  public:
   HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team,
-                   std::shared_ptr<ISocialInvitations> invitations)
-      : _resolver(std::move(resolver)), _team(std::move(team)), _invitations(std::move(invitations)) {}
+                   std::shared_ptr<ISocialInvitations> invitations, std::shared_ptr<CustomMatchRoomModel> room)
+      : _resolver(std::move(resolver)),
+        _team(std::move(team)),
+        _invitations(std::move(invitations)),
+        _room(std::move(room)) {}
 
   Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
                  CancellationToken) override {
@@ -267,6 +271,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
         ListenToNewTeams(*_team, [this] { Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, true}); }));
     _subscriptions.push_back(
         _invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
+          if (invitation.roomId == _room->RoomId) return;  // Two of its members may have invited him.
           Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
         }));
     return CompletedTask();
@@ -306,6 +311,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<PlayerTeam> _team;
   const std::shared_ptr<ISocialInvitations> _invitations;
+  const std::shared_ptr<CustomMatchRoomModel> _room;
   std::weak_ptr<IStateMachineInternalApi> _machine;
   std::vector<Subscription> _subscriptions;
 };
