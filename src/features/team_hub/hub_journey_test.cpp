@@ -630,6 +630,31 @@ TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyButForNoDeckAndNoGift) {
   EXPECT_TRUE(s_visits.empty());
 }
 
+TEST_F(HubJourney, AnAdThatLedToNoBattleLeavesARankedTicket) {
+  StartInMenu({.player = "veteran", .isPhone = true, .config = R"({"common": {"freeTicketsPerDay": 1}})"});
+  AllowError("BeginMatch");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.currencies = {};
+    profile.rating[protomodel::cards::Nation::USA] = 1'100;  // where people are rare
+    profile.clientInfo->viewedAdsCount = 100;                // for crates and coins
+  });
+  Until([] { return Tickets() == 0; });
+  Click("BattleButton");
+  Click("Ranked/Available");
+  ClickText("Watch an ad");
+  ClickText("Agree");
+  Hover("StartBattleButton");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
+  Click("StartBattleButton");
+  Expect("UIWidgetPopupSomethingWentWrong");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Close();
+  Until([] { return Tickets() == 1; }, "the ticket");
+  for (const std::string button : {"BattleButton", "Ranked/Available", "StartBattleButton"}) Click(button);
+  ExpectBattle(battle::BattleMode::RankedMatches, "RankedAgain");
+  EXPECT_EQ(Tickets(), 0);
+}
+
 // The friends are asked for each minute, and the answer brings the profile along.
 TEST_F(HubJourney, WhoIsReadyStaysSoUntilHisProfileChanges) {
   Start({.player = "returning", .config = kWithoutSignals});
