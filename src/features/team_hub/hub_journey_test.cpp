@@ -467,6 +467,10 @@ TEST_P(HubJourneyOnEachDevice, WhoIsCalledAwayFromHisDeckFinishesItBeforeHeIsRea
 TEST_F(HubJourney, WhoLooksAtAProfileOrAtWhatHeHasGainedIsNotReady) {
   Start({.player = "returning", .config = kWithoutSignals});
   const Partner leader(Settings());
+  for (const std::string button :
+       {"BattleButton", "TwoAgainstTwo/Available", "UpPlayerView/Portrait", "ChangePortraitButton"})
+    Click(button);
+  Expect("SelectPortraitUIWindow");
   leader.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
   Click("SocialWidgetsUIWindow/ApplyButton");
   const auto expectStatus = [&](LobbyMemberStatus status) {
