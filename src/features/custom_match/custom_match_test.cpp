@@ -380,6 +380,11 @@ TEST_F(CustomMatchJourney, TheScreenFollowsThePlayerFromRoomToRoomAndOut) {
     Expect("RoomIdText", "4321");
     Until([&] { return CustomRoom(host.client).PlayersByIndex().size() == 2; }, "the player's seat");
     EXPECT_FALSE(host.partner->Ask(calls::GetLobbyInfo)->lobby);
+    host.partner->Ask(calls::SendCustomMatchInvite, ownId, "4321", BattleMode::CustomPvpMode1X1);
+    const auto actor = CustomRoom(host.client).PlayersByIndex().at(1).actor;
+    Click("Invitation/ApplyButton");
+    Wait(2s);
+    EXPECT_TRUE(host.client.CurrentRoom()->players.contains(actor)) << "He was in that room already.";
     Weather.isCut = true;
     Expect("ConnectionLost");
     EXPECT_FALSE(Find("FriendInviteBtn"));

@@ -6,6 +6,7 @@
 #include "features/friends/friends_profile_ui_window.h"
 #include "features/friends/player_profile_ui_window.h"
 #include "features/friends/profile_views.h"
+#include "features/friends/select_portrait_ui_window.h"
 #include "features/friends/warning_popup.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -83,6 +84,9 @@ Task<> FriendsHubUIWindow::OnBeforeShow() {
 
 void FriendsHubUIWindow::GiveWayToTeam() {
   CloseFriendsProfile();
+  UIService::CloseWindow<PopupChangeNickname>(false).Forget();
+  UIService::CloseWindow<SelectPortraitUIWindow>(false).Forget();
+  UIService::CloseWindow<PlayerProfileUIWindow>(false).Forget();
   UIService::CloseWindow<FriendsHubUIWindow>(false).Forget();
 }
 

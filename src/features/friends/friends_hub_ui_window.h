@@ -27,7 +27,7 @@ class FriendsListCacher;
 // The player's friends, those who want to be, and those he has met.
 class FriendsHubUIWindow final : public UIWindow {
  public:
-  // Closes it and the profile above it, which would cover the team or the room that the player now belongs to.
+  // Closes it and all profiles, the player's own too, which would cover the team or the room that he now belongs to.
   static void GiveWayToTeam();
 
   void Visit(Fields& fields) override;

@@ -234,6 +234,14 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
   CancelASearch("Ranked");
   EXPECT_EQ(Tickets(), tickets);
   Click("Ranked/Available");
+  Hover("StartBattleButton");
+  StandIn().EditProfile(id, [](Profile& profile) { profile.GetCurrentDeckCards().pop_back(); });
+  Until([] { return MetaServer::Profile()->GetCurrentDeckCards().size() == 7; });
+  Click("StartBattleButton");
+  Expect("ConfirmPopupUIWindow", Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"));
+  Close();
+  StandIn().EditProfile(id, [&](Profile& profile) { profile.GetCurrentDeckCards().push_back(lastCard); });
+  Until([] { return MetaServer::Profile()->GetCurrentDeckCards().size() == 8; });
   Click("StartBattleButton", 2);
   ExpectBattle(battle::BattleMode::RankedMatches, "Ranked");
   EXPECT_EQ(Battle()->IsAdsWatchedForPlay, GetParam());
@@ -402,6 +410,7 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   Picture("TeamMapSelection");
   Close();
   Expect("PreferredMapName", "Urban Outpost");
+  EXPECT_EQ(partner.Ask(calls::GetLobbyInfo)->lobby->mapId, "UrbanOutpost");
   Click("ReadyButton");
   Expect("NotReadyButton");
   Click("UpPlayerView/EditDeck");
@@ -448,15 +457,20 @@ TEST_P(HubJourneyOnEachDevice, WhoIsCalledAwayFromHisDeckFinishesItBeforeHeIsRea
   Click("Cards/usa_infantry/AtRest");
   Click("Cards/UseButton");
   Close();
+  Until([&] { return status() == LobbyMemberStatus::NotReady; }, "the leader to see him again");
   Click("ReadyButton");
   Until([&] { return status() == LobbyMemberStatus::Ready; }, "the player to be ready");
   leader.Ask(calls::StartGameSearch);
   ExpectBattle(battle::BattleMode::PvpMode2X2, "FinishedDeck");
 }
 
-TEST_F(HubJourney, WhoLooksAtWhatHeHasGainedIsNotReady) {
+TEST_F(HubJourney, WhoLooksAtAProfileOrAtWhatHeHasGainedIsNotReady) {
   Start({.player = "returning", .config = kWithoutSignals});
   const Partner leader(Settings());
+  for (const std::string button :
+       {"BattleButton", "TwoAgainstTwo/Available", "UpPlayerView/Portrait", "ChangePortraitButton"})
+    Click(button);
+  Expect("SelectPortraitUIWindow");
   leader.Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {});
   Click("SocialWidgetsUIWindow/ApplyButton");
   const auto expectStatus = [&](LobbyMemberStatus status) {
@@ -466,6 +480,13 @@ TEST_F(HubJourney, WhoLooksAtWhatHeHasGainedIsNotReady) {
     };
     Until(isSo, Format("{0}", status));
   };
+  for (const std::string player : {"UpPlayerView", "DownPlayerView"}) {
+    Click("ReadyButton");
+    expectStatus(LobbyMemberStatus::Ready);
+    Click(player + "/Portrait");
+    expectStatus(LobbyMemberStatus::NotReady);
+    Close();
+  }
   Click("ReadyButton");
   expectStatus(LobbyMemberStatus::Ready);
   GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = ItemParser::Parse("Coins#10", *MetaServer::Config())},
@@ -582,7 +603,7 @@ TEST_F(HubJourney, ALeaderWhoHearsOfTheMatchBeforeOfHisSearchFights) {
 }
 
 // It has asked for the team already, and the loading screen isn't there yet.
-TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyAndForNoDeck) {
+TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyButForNoDeckAndNoGift) {
   StartInMenu({.player = "returning", .config = kWithoutSignals});
   const Partner partner(Settings());
   FormTeam(partner);
@@ -597,11 +618,45 @@ TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyAndForNoDeck) {
   Click("NotReadyButton");
   StandIn().SetTrouble(Backend::Trouble::None);
   Until([this] { return Log().find("Canceled 2v2 starting") != std::string::npos; }, "the end of the start");
+
+  // The friend wavers too, and is ready again before this start has ended.
   begin();
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::NotReady);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
+  Until([this] { return StandIn().HasMetTrouble(); }, "the last look at the team");
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
   Click("UpPlayerView/EditDeck");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToRevealRunAsChild(
+      GoTo<IMetaCardsState>(GlobalServices::Get<Resolver>()));
   StandIn().SetTrouble(Backend::Trouble::None);
   ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamWithItsDeck");
   EXPECT_TRUE(s_visits.empty());
+}
+
+TEST_F(HubJourney, AnAdThatLedToNoBattleLeavesARankedTicket) {
+  StartInMenu({.player = "veteran", .isPhone = true, .config = R"({"common": {"freeTicketsPerDay": 1}})"});
+  AllowError("BeginMatch");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.currencies = {};
+    profile.rating[protomodel::cards::Nation::USA] = 1'100;  // where people are rare
+    profile.clientInfo->viewedAdsCount = 100;                // for crates and coins
+  });
+  Until([] { return Tickets() == 0; });
+  Click("BattleButton");
+  Click("Ranked/Available");
+  ClickText("Watch an ad");
+  ClickText("Agree");
+  Hover("StartBattleButton");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::BeginMatch);
+  Click("StartBattleButton");
+  Expect("UIWidgetPopupSomethingWentWrong");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Close();
+  Until([] { return Tickets() == 1; }, "the ticket");
+  for (const std::string button : {"BattleButton", "Ranked/Available", "StartBattleButton"}) Click(button);
+  ExpectBattle(battle::BattleMode::RankedMatches, "RankedAgain");
+  EXPECT_EQ(Tickets(), 0);
 }
 
 // The friends are asked for each minute, and the answer brings the profile along.
@@ -703,6 +758,15 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
          Click("MapSelectionButton");
          Expect("MapElement");
          partner->Ask(calls::RemoveLobbyMember, partner->Id);
+       }},
+      {"the partner leaves as the team starts",
+       [&] {
+         partner->Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+         StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::GetLobbyStatus);
+         Click("ReadyButton");
+         Until([&] { return StandIn().HasMetTrouble(); }, "the start");
+         partner->Ask(calls::RemoveLobbyMember, partner->Id);
+         StandIn().SetTrouble(Backend::Trouble::None);
        }},
       {"the partner's line ends", [&] { partner.reset(); }},
   };
@@ -818,6 +882,17 @@ TEST_F(HubJourney, ASearchAloneGoesOnWhenAFriendAcceptsMeanwhile) {
   Lose();
   ExpectLobby();
   Expect("DownPlayerView", "In a team");
+
+  // Who calls his search off comes to his friend, too.
+  Click("TeamHubUIWindows/Back");
+  StandIn().SetLongestSearch(2min);
+  for (const std::string button : {"BattleButton", "OneAgainstOne/Available", "StartBattleButton"}) Click(button);
+  Expect("Search/ModeText", "1v1");
+  FormTeam(partner);
+  Click("CancelButton");
+  Expect("DownPlayerView", "In a team");
+  Hover("ReadyButton");
+  EXPECT_TRUE(partner.Ask(calls::GetLobbyInfo)->lobby);
 }
 
 }  // namespace

@@ -100,12 +100,16 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
 
 }  // namespace
 
+bool RankedEntry::IsPaidByAd() const {
+  return *adsWatchedForPlay && _models->GetContestMatchModel(ContestMode::Ranked)->CanPlayForAds();
+}
+
 Task<InstructionPtr> RankedEntry::Check(ChildrenPtr children, std::shared_ptr<Resolver> resolver,
                                         CancellationToken token) {
   const auto ranked = _models->GetContestMatchModel(ContestMode::Ranked);
   if (std::ssize(MetaServer::Profile()->GetCurrentDeckCards()) < ranked->RequiredCardsInDeckCount())
     return RunToDispose(Create<IWrongDeckPopupStateRunner>(children, resolver), {}, token);
-  if (!ranked->IsEnoughTicketsForPlay() && !*adsWatchedForPlay)
+  if (!ranked->IsEnoughTicketsForPlay() && !IsPaidByAd())
     return RunToDispose(Create<INotEnoughRankedTicketsPopupStateRunner>(children, resolver), {}, token);
   return FromResult(InstructionPtr());
 }

@@ -25,6 +25,8 @@ class RankedEntry final : public Object {
       : _models(std::move(models)) {}
 
   OfPlayer<bool> adsWatchedForPlay;  // Lets one ranked battle start without a ticket.
+  // Not once the day's ads are used up: a battle that was given up may have counted the one that was watched.
+  bool IsPaidByAd() const;
 
   // Shows the popup of the first lack and gives its result; null when the player may start.
   Task<InstructionPtr> Check(ChildrenPtr children, std::shared_ptr<Resolver> resolver, CancellationToken token);

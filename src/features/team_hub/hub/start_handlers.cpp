@@ -115,7 +115,7 @@ class StartRankedMatchHandler final : public StartHandler<Mode::RankedMatches> {
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
     if (const auto refusal = co_await _entry->Check(children, _resolver, token)) co_return refusal;
-    const Terms terms{.isAdsWatched = *_entry->adsWatchedForPlay};
+    const Terms terms{.isAdsWatched = _entry->IsPaidByAd()};
     co_await Launch(terms);
     // A search that leads to no battle costs no ticket, and so it doesn't use up the ad either.
     if (BattleServices::GetBattleCancellationToken().CanBeCancelled()) *_entry->adsWatchedForPlay = false;

@@ -32,6 +32,7 @@
 #include "platform/tasks/task.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
@@ -43,6 +44,8 @@
 
 namespace game::team_hub {
 namespace {
+
+using protomodel::lobby::LobbyStatus;
 
 class TeamHubState;
 const LoggerOf<TeamHubState> s_log;
@@ -103,6 +106,9 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
       Window->SetEditingDeckStatus();
       RunOnTop(GoTo<IMetaCardsState>(Services)).Forget();
     });
+    Listen(Window->OnCovered, [this] {  // by a profile, behind which he wouldn't hear that his team starts
+      if (!_start.IsBusy()) Window->SetNotReadyStatus();
+    });
   }
   void OnShown() override {
     _isShown = true;
@@ -118,6 +124,9 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   bool OnRequest(InstructionPtr instruction) override {
     if (RevealsPurchase(*instruction)) return OnChildRequest(std::move(instruction));
     if (IsChildRunning()) return false;
+    // Whoever calls his search alone off stays here, for the friend who has accepted meanwhile.
+    const bool isSearchOver = _start.IsBusy() && instruction->GetTypeOfState() == Type::Of<ILobbyIdleState>();
+    if (isSearchOver && _isOutdated && _team->Current()) return true;
     Leave(std::move(instruction));
     return true;
   }
@@ -178,18 +187,27 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     const StartLog log(s_log, "TeamHubState", this, "OnStartButtonClicked");
     log.Step("Starting, isBattleStarting: {0}", _start.IsBusy());
     const auto turn = _start.TryEnter();
-    if (!turn) co_return log.Warning("Battle already starting, returning early");
+    if (!turn) {
+      _isAskedAgain = true;
+      co_return log.Warning("Battle already starting, returning early");
+    }
     if (IsChildRunning()) co_return log.Step("The troops' screen is still closing, and takes all requests");
     log.Step("Set _isBattleStarting=true");
-    try {
-      co_await StartBattle(log);
-    } catch (...) {
-      const auto error = std::current_exception();
-      if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
-    }
+    do {
+      _isAskedAgain = false;
+      try {
+        co_await StartBattle(log);
+      } catch (...) {
+        const auto error = std::current_exception();
+        if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
+      }
+    } while (_isAskedAgain && IsOpen() && IsTeamWaiting());
     log.Step("Set _isBattleStarting=false");
     if (_isOutdated && IsOpen()) RestartWindow().Forget();
   }
+
+  // All may have got ready again before a start was called off because one of them wasn't.
+  bool IsTeamWaiting() const { return _team->Current() && _team->Current()->status == LobbyStatus::Ready; }
 
   Task<> StartBattle(StartLog log) {
     if (_team->Current()) {
@@ -231,6 +249,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   TeamHubPayload _payload;
   CancellationToken _token;  // of a battle's start, which goes on when it has led away from here
   OneAtATime _start;
+  bool _isAskedAgain = false;  // while a start was under way
   bool _isShown = false;
   bool _isOutdated = false;  // A team has formed while the window opened, or during a search.
   bool _leadsToBattle = false;
@@ -239,8 +258,11 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
 class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
  public:
   HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<PlayerTeam> team,
-                   std::shared_ptr<ISocialInvitations> invitations)
-      : _resolver(std::move(resolver)), _team(std::move(team)), _invitations(std::move(invitations)) {}
+                   std::shared_ptr<ISocialInvitations> invitations, std::shared_ptr<CustomMatchRoomModel> room)
+      : _resolver(std::move(resolver)),
+        _team(std::move(team)),
+        _invitations(std::move(invitations)),
+        _room(std::move(room)) {}
 
   Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
                  CancellationToken) override {
@@ -249,6 +271,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
         ListenToNewTeams(*_team, [this] { Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, true}); }));
     _subscriptions.push_back(
         _invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
+          if (invitation.roomId == _room->RoomId) return;  // Two of its members may have invited him.
           Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
         }));
     return CompletedTask();
@@ -288,6 +311,7 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<PlayerTeam> _team;
   const std::shared_ptr<ISocialInvitations> _invitations;
+  const std::shared_ptr<CustomMatchRoomModel> _room;
   std::weak_ptr<IStateMachineInternalApi> _machine;
   std::vector<Subscription> _subscriptions;
 };

@@ -124,6 +124,12 @@ void TeamHubUIWindows::UnInitialize() {
   _mapSelectionPopup->Hide().Forget();
 }
 
+// A covered hub follows nothing.
+void TeamHubUIWindows::OnDisable() {
+  UnInitialize();
+  OnCovered.Raise();
+}
+
 Task<> TeamHubUIWindows::Reinitialize() {
   UnInitialize();
   return Initialize();

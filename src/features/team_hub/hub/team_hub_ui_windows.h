@@ -42,6 +42,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
  public:
   Event<> OnCloseClick;
   Event<> OnGoToMetaCards;
+  Event<> OnCovered;  // or closed
 
   // Takes effect when the window is shown or reinitialised.
   void Setup(TeamHubUIModel model);
@@ -57,7 +58,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
 
  protected:
   void OnAwake() override;
-  void OnDisable() override { UnInitialize(); }  // A covered hub follows nothing.
+  void OnDisable() override;
   void OnBackClick() override;
   Task<> OnBeforeShow() override { return Initialize(); }
   Task<> OnShow() override;
