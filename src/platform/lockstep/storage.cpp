@@ -346,8 +346,9 @@ void Storage::Enlarge(Collection& collection) {
   const auto old = collection;
   const auto* const oldValues = Values(old);
   const auto valueSize = std::size_t{old.valueSize};
-  if (old.holes <= old.capacity / 4) collection.capacity *= 2;
-  collection.data = AllocateBlock(BlockSize(old.keySize, old.valueSize, collection.capacity));
+  const auto capacity = old.holes <= old.capacity / 4 ? old.capacity * 2 : old.capacity;
+  collection.data = AllocateBlock(BlockSize(old.keySize, old.valueSize, capacity));
+  collection.capacity = capacity;
   if (old.keySize == 0) {
     std::memcpy(Values(collection), oldValues, static_cast<std::size_t>(old.count) * valueSize);
   } else {
