@@ -51,6 +51,14 @@ TEST(SimulationTest, AFullFrameStaysWhole) {
     EXPECT_THROW(fill(), InvalidOperationException);
     EXPECT_EQ(all.Count(), all.Capacity());
   }
+
+  Frame crowded(simulation);
+  const auto crowd = [&] {
+    for (;;) crowded.Set(crowded.Create(), test::Walker{.value = 7});
+  };
+  for (int time = 0; time < 3; ++time) EXPECT_THROW(crowd(), InvalidOperationException);
+  for (const auto [entity, mark] : crowded.Filter<test::Mark>()) ADD_FAILURE() << ToString(entity);
+  for (const auto [entity, walker] : crowded.Filter<test::Walker>()) ASSERT_EQ(walker.value, 7) << ToString(entity);
 }
 
 std::vector<std::string> s_calls;
