@@ -20,7 +20,7 @@ class Session;
 class EventDispatcher : public Object {
  public:
   Event<Session&> started;    // a battle begins, or goes on from a snapshot
-  Event<Session&> resynced;   // a running one was set to another state
+  Event<Session&> resynced;   // one was set to another state; also after the start from a snapshot
   Event<Session&> advanced;   // after each tick, before its events
   Event<Session&> predicted;  // after each tick without its inputs, which runs anew once they have come
   Event<Session&> simulated;  // after each tick and its events

@@ -27,14 +27,16 @@ void* AddressOf(std::byte* elements, std::int32_t index, std::uint32_t size) {
   return elements + static_cast<std::size_t>(index) * size;
 }
 
-std::string KeyText(const void* key, const FieldType& type) {
-  if (type.kind == FieldKind::Value) return type.toText(key);
+std::int64_t NumberOf(const void* key, const FieldType& type) {
   std::int64_t number = 0;
   std::memcpy(&number, key, type.size);
+  if (type.kind == FieldKind::Unsigned) return number;
   const int spare = 64 - type.size * 8;
-  if (type.kind != FieldKind::Unsigned)
-    number = static_cast<std::int64_t>(static_cast<std::uint64_t>(number) << spare) >> spare;
-  return std::to_string(number);
+  return static_cast<std::int64_t>(static_cast<std::uint64_t>(number) << spare) >> spare;
+}
+
+std::string KeyText(const void* key, const FieldType& type) {
+  return type.kind == FieldKind::Value ? type.toText(key) : std::to_string(NumberOf(key, type));
 }
 
 void ParseKey(std::string_view text, void* key, const FieldType& type) {
@@ -46,6 +48,7 @@ void ParseKey(std::string_view text, void* key, const FieldType& type) {
     return type.fromText(key, text);
   }
   std::memcpy(key, &number, type.size);
+  if (NumberOf(key, type) != number) throw FormatException("The key " + std::string(text) + " doesn't fit its type.");
 }
 
 // Adds the handles of the collections that a value names itself, but not of those within them.

@@ -72,6 +72,8 @@ TEST_F(PrototypeTest, RefusesDoublesAndUnknownTypes) {
   Load("A", "{}");
   EXPECT_THROW(Load("A", "{}"), DuplicateKeyException);
   EXPECT_THROW(_assets->Load("B", R"({"type": "Tank"})"), FormatException);
+  for (const auto* const key : {"", "one", "2147483648", "-4294967295"})
+    EXPECT_THROW(Load("C", R"({"Bag": {"prices": {")" + std::string(key) + R"(": 1}}})"), FormatException) << key;
   for (int i = 0; i < 500; ++i) Load("Many/" + std::to_string(i), "{}");
   for (int i = 0; i < 500; ++i) EXPECT_TRUE(_assets->Find(AssetIdOf("Many/" + std::to_string(i)))) << i;
   EXPECT_EQ(_assets->Find(AssetIdOf("Many/500")), nullptr);

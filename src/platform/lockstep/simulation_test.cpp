@@ -38,6 +38,29 @@ TEST(SimulationTest, RandomSystemsComeToTheSameBytes) {
   }
 }
 
+// A rule that adds without end gets an error each time, and the battle goes on.
+TEST(SimulationTest, AFullFrameStaysWhole) {
+  Simulation simulation(std::make_shared<test::TestRules>(), test::StartWith(1), s_log);
+  Frame frame(simulation);
+  ListRef<test::Heavy> endless;
+  const auto all = frame.Allocate(endless);
+  const auto fill = [&] {
+    while (all.Count() < 100'000) all.Add({});
+  };
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_THROW(fill(), InvalidOperationException);
+    EXPECT_EQ(all.Count(), all.Capacity());
+  }
+
+  Frame crowded(simulation);
+  const auto crowd = [&] {
+    for (;;) crowded.Set(crowded.Create(), test::Walker{.value = 7});
+  };
+  for (int time = 0; time < 3; ++time) EXPECT_THROW(crowd(), InvalidOperationException);
+  for (const auto [entity, mark] : crowded.Filter<test::Mark>()) ADD_FAILURE() << ToString(entity);
+  for (const auto [entity, walker] : crowded.Filter<test::Walker>()) ASSERT_EQ(walker.value, 7) << ToString(entity);
+}
+
 std::vector<std::string> s_calls;
 
 struct ISignalOnPing : ISignal {

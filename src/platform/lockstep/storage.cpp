@@ -14,6 +14,7 @@ namespace {
 // Address space; what isn't used costs no memory.
 constexpr std::size_t kMemorySize = std::size_t{64} << 20;
 constexpr std::size_t kMostSlotBytes = 32 << 10;  // added to a component type at once
+constexpr std::size_t kMostTableBytes = 5;        // that an entity takes in the tables of one component type
 constexpr std::int32_t kHole = -1;
 
 constexpr std::size_t RoundUp(std::size_t size, std::size_t unit) { return (size + unit - 1) / unit * unit; }
@@ -111,6 +112,10 @@ void Storage::SetBytes(std::span<const std::byte> bytes) {
   ++_changes;
 }
 
+void Storage::RequireRoom(std::size_t size) const {
+  if (Head().used + size > kMemorySize) throw InvalidOperationException("The frame is full.");
+}
+
 Offset Storage::AllocateBlock(std::size_t size) {
   const auto sizeClass = SizeClass(size);
   auto& head = Head();
@@ -118,7 +123,7 @@ Offset Storage::AllocateBlock(std::size_t size) {
     head.freeBlocks[sizeClass] = *At<Offset>(block);
     return block;
   }
-  if (head.used + (std::size_t{1} << sizeClass) > kMemorySize) throw InvalidOperationException("The frame is full.");
+  RequireRoom(std::size_t{1} << sizeClass);
   return std::exchange(head.used, head.used + (Offset{1} << sizeClass));
 }
 
@@ -140,6 +145,7 @@ void Storage::EnlargeTables() {
   auto& head = Head();
   const auto from = static_cast<std::size_t>(head.capacity);
   const auto to = from ? from * 2 : 1024;
+  RequireRoom((_sizes.size() + 2) * kMostTableBytes * to);  // all of them grow, or none
   head.versions = Enlarged(head.versions, from * 4, to * 4);
   head.links = Enlarged(head.links, from * 4, to * 4);
   head.doomed = Enlarged(head.doomed, from / 8, to / 8);
@@ -212,6 +218,7 @@ void* Storage::Attach(std::uint32_t type, EntityRef entity) {
   auto& record = Types()[type];
   if (record.bits == Types()[0].bits) {
     const auto capacity = static_cast<std::size_t>(Head().capacity);
+    RequireRoom(kMostTableBytes * capacity);
     record.bits = Enlarged(0, 0, capacity / 8);
     record.slots = Enlarged(0, 0, capacity * 4);
   }
@@ -346,8 +353,9 @@ void Storage::Enlarge(Collection& collection) {
   const auto old = collection;
   const auto* const oldValues = Values(old);
   const auto valueSize = std::size_t{old.valueSize};
-  if (old.holes <= old.capacity / 4) collection.capacity *= 2;
-  collection.data = AllocateBlock(BlockSize(old.keySize, old.valueSize, collection.capacity));
+  const auto capacity = old.holes <= old.capacity / 4 ? old.capacity * 2 : old.capacity;
+  collection.data = AllocateBlock(BlockSize(old.keySize, old.valueSize, capacity));
+  collection.capacity = capacity;
   if (old.keySize == 0) {
     std::memcpy(Values(collection), oldValues, static_cast<std::size_t>(old.count) * valueSize);
   } else {

@@ -140,6 +140,7 @@ class Storage {
   Type* Types() const { return At<Type>(sizeof(Header)); }
   bool Bit(Offset bits, std::int32_t index) const { return At<std::uint64_t>(bits)[index >> 6] >> (index & 63) & 1; }
 
+  void RequireRoom(std::size_t size) const;
   Offset AllocateBlock(std::size_t size);
   void FreeBlock(Offset block, std::size_t size);
   Offset Enlarged(Offset table, std::size_t oldSize, std::size_t newSize);

@@ -123,15 +123,16 @@ FP FP::Parse(std::string_view text) {
       valid = false;
     } else if (unit == 0) {
       whole = whole * 10 + static_cast<std::uint64_t>(c - '0');
-      valid = valid && whole >> 47 == 0;
+      valid = valid && whole <= std::uint64_t{1} << 47;
     } else if (unit < 1'000'000'000'000) {
       part = part * 10 + static_cast<std::uint64_t>(c - '0');
       unit *= 10;
     }
   }
-  if (!valid) throw FormatException("\"" + std::string(text) + "\" is no fixed-point number.");
-  const auto raw = static_cast<std::int64_t>((whole << 16) + (unit ? ((part << 17) / unit + 1) / 2 : 0));
-  return FromRaw(negative ? -raw : raw);
+  const auto raw = (whole << 16) + (unit ? ((part << 17) / unit + 1) / 2 : 0);
+  if (!valid || raw > Magnitude(negative ? INT64_MIN : INT64_MAX))
+    throw FormatException("\"" + std::string(text) + "\" is no fixed-point number.");
+  return FromRaw(static_cast<std::int64_t>(negative ? 0 - raw : raw));
 }
 
 std::string ToString(FP value) {

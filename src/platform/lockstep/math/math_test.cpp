@@ -37,8 +37,8 @@ TEST(FPTest, RoundsAndWrapsByDefinition) {
   for (const auto& [value, raw] : cases) EXPECT_EQ(value.raw, raw) << "case " << (&value - &cases[0].value);
   EXPECT_EQ(ToString(-0.05_fp), "-0.05");
   EXPECT_EQ(ToString(FP(3) - FP::kEpsilon), "2.99998");
-  EXPECT_EQ(FP::Parse("-140737488355327.5"), -FP(140'737'488'355'327) - 0.5_fp);
-  for (const auto* const bad : {"", "-", ".", "1e3", "140737488355328", "1000000000000000"})
+  for (const auto value : {FP::kMin, FP::kMin + 0.5_fp, FP::kMax}) EXPECT_EQ(FP::Parse(ToString(value)), value);
+  for (const auto* const bad : {"", "-", ".", "1e3", "140737488355327.999999", "140737488355328", "1000000000000000"})
     EXPECT_THROW(FP::Parse(bad), FormatException) << bad;
 }
 
