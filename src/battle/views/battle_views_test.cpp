@@ -40,7 +40,10 @@
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/map.h"
 #include "simulation/model/markers.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/scenario/trigger_events.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
@@ -404,6 +407,34 @@ TEST_F(BattleViewsTest, WhatEndsWhileInputsAreLateEndsWhereItIsSeen) {
   EXPECT_FALSE(soldier->IsAlive());
   EXPECT_LT(Distance(end, soldier->GetTransform()->Position()), 0.2f);
   EXPECT_FALSE(battle.State().Exists(shell));
+}
+
+TEST_F(BattleViewsTest, WhileInputsAreLateAShellWaitsOnlyWhereItCanHit) {
+  const struct {
+    std::string name;
+    bool hasFallen, fliesThrough;
+    float height;
+  } cases[] = {{"mill fence", false, false, 1.2f}, {"mill fence", true, false, 0}, {"mill", false, true, 0}};
+  for (const auto& [name, hasFallen, fliesThrough, height] : cases) {
+    WatchedBattle battle({.matchup = {.map = "ThreeBridges"}, .isOnline = true});
+    StartFighting(battle);
+    const auto& colliders = battle.State().Find(battle.State().Setup<RuntimeConfig>().Map)->geometry.colliders;
+    const auto below = std::ranges::find(colliders, name, &lockstep::StaticCollider::name);
+    if (hasFallen)
+      TrySendPropDamagedEvent(battle.Stage(), {.staticCollider = static_cast<std::int32_t>(below - colliders.begin())},
+                              EntityRef(), {});
+    const auto shell = battle.Stage().Create(AssetRef<EntityPrototype>{AssetIdOf("Battle/Weapons/Shell")});
+    battle.Stage().Get<Transform3D>(shell)->position = {below->position.x, 16, below->position.z};
+    auto& flight = *battle.Stage().Get<Projectile>(shell);
+    flight.unit = battle.AddSquad("usa_tank", 0, {0, 0, -68});
+    flight.ignoreViewObstacles = fliesThrough;
+    flight.kinematicBody.Velocity = {0, -20, 0};
+    battle.RunFor(0.1f, 16ms);
+    const auto view = battle.Updater().GetView(shell)->GetTransform();
+    battle.HoldInputs(true);
+    battle.RunFor(0.9f, 16ms);
+    EXPECT_NEAR(view->Position().y, height, 0.3f) << name << (hasFallen ? ", fallen" : "");
+  }
 }
 
 TEST_F(BattleViewsTest, ABodyLiesAcrossTheScreen) {
