@@ -15,9 +15,11 @@
 #include "battle/views/corpse.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/resource_package_point_view.h"
+#include "battle/views/select_view.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/testing/watched_battle.h"
 #include "battle/views/unit_fire_range.h"
+#include "battle/views/unit_path.h"
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
@@ -296,6 +298,38 @@ TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {
     battle.RunFor(1);
     EXPECT_TRUE(isGlowing()) << second;
   }
+}
+
+TEST_F(BattleViewsTest, NothingShowsTheWayOfAnEnemyInTheFog) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/germany_infantry/Squad")},
+                                          {.player = PlayerRef(1), .position = {30, 0, 60}, .destination = {0, 0, 60}});
+  battle.RunFor(1);
+  const auto soldier = LeaderOf(battle, squad);
+  Highlight(battle, soldier->Entity(), squad);
+  battle.RunFor(0.5f);
+  soldier->GetSelectView()->ShowAttackMark();
+  auto& health = *battle.Stage().Get<Damageable>(soldier->Entity());
+  health.health = MaxHealth(health) / 4;
+  CreateHitEntity(battle.Stage(), {.victimRef = soldier->Entity(), .initialDamage = 1, .damageType = DamageType::Fire});
+  const auto original = Assets::Load<UnitPath>("Views/Marks/Path");
+  original.Wait();
+  const auto line = Instantiate(original.Result());
+  line->Show(UnitPath::State::Attack, battle.Root()->GetTransform(), {}, soldier);
+  const auto end = [&] { return line->GetComponent<LineRenderer>()->Positions.back().x; };
+  const auto countMarks = [&] { return soldier->GetComponentsInChildren<PoolGameObject>().size(); };
+  const auto seen = end();
+  battle.RunFor(0.3f);
+  EXPECT_EQ(countMarks(), 2);
+  EXPECT_LT(end(), seen);
+
+  battle.Stage().Get<Highlightable>(soldier->Entity())->highlighted = false;
+  battle.RunFor(0.4f);
+  EXPECT_EQ(countMarks(), 0);
+  const auto last = end();
+  battle.RunFor(0.3f);
+  EXPECT_EQ(end(), last);
 }
 
 TEST_F(BattleViewsTest, FireGlowsOnWhomItBurns) {
