@@ -9,6 +9,7 @@
 #include "battle/effects/explosion.h"
 #include "battle/effects/heal_vfx.h"
 #include "battle/effects/vehicle_fire.h"
+#include "battle/views/buff_markers.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/building_view.h"
 #include "battle/views/capture_point_view.h"
@@ -294,6 +295,14 @@ TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {
   health.health = MaxHealth(health) / 10;
   const auto isGlowing = [] { return !Scenes::FindComponents<effects::HealVFX>().empty(); };
   battle.RunUntil(isGlowing);
+  // As if the squad's view had shown the sign in a former life, and been hidden at its end.
+  const auto signs = battle.Updater().GetView<SquadView>(tank)->GetComponentInChildren<UIBuffView>();
+  battle.RunFor(1);
+  EXPECT_TRUE(signs->GetComponentInChildren<ObjectRenderer>());
+  signs->GetGameObject()->SetActive(false);
+  signs->Init(tank);
+  battle.RunFor(1);
+  EXPECT_TRUE(signs->GetComponentInChildren<ObjectRenderer>());
   for (int second = 0; second < 8; ++second) {
     battle.RunFor(1);
     EXPECT_TRUE(isGlowing()) << second;
