@@ -9,15 +9,18 @@
 #include "battle/effects/explosion.h"
 #include "battle/effects/heal_vfx.h"
 #include "battle/effects/vehicle_fire.h"
+#include "battle/views/buff_markers.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/building_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/corpse.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/resource_package_point_view.h"
+#include "battle/views/select_view.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/testing/watched_battle.h"
 #include "battle/views/unit_fire_range.h"
+#include "battle/views/unit_path.h"
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
@@ -40,7 +43,10 @@
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/map.h"
 #include "simulation/model/markers.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/scenario/trigger_events.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
@@ -289,10 +295,50 @@ TEST_F(BattleViewsTest, WhatIsRepairedGlowsUntilItIsWhole) {
   health.health = MaxHealth(health) / 10;
   const auto isGlowing = [] { return !Scenes::FindComponents<effects::HealVFX>().empty(); };
   battle.RunUntil(isGlowing);
+  // As if the squad's view had shown the sign in a former life, and been hidden at its end.
+  const auto signs = battle.Updater().GetView<SquadView>(tank)->GetComponentInChildren<UIBuffView>();
+  battle.RunFor(1);
+  EXPECT_TRUE(signs->GetComponentInChildren<ObjectRenderer>());
+  signs->GetGameObject()->SetActive(false);
+  signs->Init(tank);
+  battle.RunFor(1);
+  EXPECT_TRUE(signs->GetComponentInChildren<ObjectRenderer>());
   for (int second = 0; second < 8; ++second) {
     battle.RunFor(1);
     EXPECT_TRUE(isGlowing()) << second;
   }
+}
+
+TEST_F(BattleViewsTest, NothingShowsTheWayOfAnEnemyInTheFog) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/germany_infantry/Squad")},
+                                          {.player = PlayerRef(1), .position = {30, 0, 60}, .destination = {0, 0, 60}});
+  battle.RunFor(1);
+  const auto soldier = LeaderOf(battle, squad);
+  Highlight(battle, soldier->Entity(), squad);
+  battle.RunFor(0.5f);
+  soldier->GetSelectView()->ShowAttackMark();
+  auto& health = *battle.Stage().Get<Damageable>(soldier->Entity());
+  health.health = MaxHealth(health) / 4;
+  CreateHitEntity(battle.Stage(), {.victimRef = soldier->Entity(), .initialDamage = 1, .damageType = DamageType::Fire});
+  const auto original = Assets::Load<UnitPath>("Views/Marks/Path");
+  original.Wait();
+  const auto line = Instantiate(original.Result());
+  line->Show(UnitPath::State::Attack, battle.Root()->GetTransform(), {}, soldier);
+  const auto end = [&] { return line->GetComponent<LineRenderer>()->Positions.back().x; };
+  const auto countMarks = [&] { return soldier->GetComponentsInChildren<PoolGameObject>().size(); };
+  const auto seen = end();
+  battle.RunFor(0.3f);
+  EXPECT_EQ(countMarks(), 2);
+  EXPECT_LT(end(), seen);
+
+  battle.Stage().Get<Highlightable>(soldier->Entity())->highlighted = false;
+  battle.RunFor(0.4f);
+  EXPECT_EQ(countMarks(), 0);
+  const auto last = end();
+  battle.RunFor(0.3f);
+  EXPECT_EQ(end(), last);
 }
 
 TEST_F(BattleViewsTest, FireGlowsOnWhomItBurns) {
@@ -404,6 +450,34 @@ TEST_F(BattleViewsTest, WhatEndsWhileInputsAreLateEndsWhereItIsSeen) {
   EXPECT_FALSE(soldier->IsAlive());
   EXPECT_LT(Distance(end, soldier->GetTransform()->Position()), 0.2f);
   EXPECT_FALSE(battle.State().Exists(shell));
+}
+
+TEST_F(BattleViewsTest, WhileInputsAreLateAShellWaitsOnlyWhereItCanHit) {
+  const struct {
+    std::string name;
+    bool hasFallen, fliesThrough;
+    float height;
+  } cases[] = {{"mill fence", false, false, 1.2f}, {"mill fence", true, false, 0}, {"mill", false, true, 0}};
+  for (const auto& [name, hasFallen, fliesThrough, height] : cases) {
+    WatchedBattle battle({.matchup = {.map = "ThreeBridges"}, .isOnline = true});
+    StartFighting(battle);
+    const auto& colliders = battle.State().Find(battle.State().Setup<RuntimeConfig>().Map)->geometry.colliders;
+    const auto below = std::ranges::find(colliders, name, &lockstep::StaticCollider::name);
+    if (hasFallen)
+      TrySendPropDamagedEvent(battle.Stage(), {.staticCollider = static_cast<std::int32_t>(below - colliders.begin())},
+                              EntityRef(), {});
+    const auto shell = battle.Stage().Create(AssetRef<EntityPrototype>{AssetIdOf("Battle/Weapons/Shell")});
+    battle.Stage().Get<Transform3D>(shell)->position = {below->position.x, 16, below->position.z};
+    auto& flight = *battle.Stage().Get<Projectile>(shell);
+    flight.unit = battle.AddSquad("usa_tank", 0, {0, 0, -68});
+    flight.ignoreViewObstacles = fliesThrough;
+    flight.kinematicBody.Velocity = {0, -20, 0};
+    battle.RunFor(0.1f, 16ms);
+    const auto view = battle.Updater().GetView(shell)->GetTransform();
+    battle.HoldInputs(true);
+    battle.RunFor(0.9f, 16ms);
+    EXPECT_NEAR(view->Position().y, height, 0.3f) << name << (hasFallen ? ", fallen" : "");
+  }
 }
 
 TEST_F(BattleViewsTest, ABodyLiesAcrossTheScreen) {

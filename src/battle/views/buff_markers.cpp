@@ -62,10 +62,11 @@ void MendingView::Toggle(bool value) {
 }
 
 void MendingView::OnFrame() {
-  if (std::exchange(_currentValue, _isActive) != _isActive) UpdateStatus();
+  if (_currentValue != _isActive) UpdateStatus();
 }
 
 void MendingView::UpdateStatus() {
+  _currentValue = _isActive;
   _animator->Play(kStart);
   _animator->ResetTrigger(_isActive ? kOut : kIn);
   _animator->SetTrigger(_isActive ? kIn : kOut);

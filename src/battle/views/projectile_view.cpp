@@ -4,13 +4,13 @@
 #include "battle/views/view_helpers.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
-#include "platform/lockstep/physics/physics_system.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/world/line_renderer.h"
 #include "services/app/taptic_manager.h"
 #include "simulation/flow/players.h"
 #include "simulation/weapons/hits.h"
 #include "simulation/weapons/projectile.h"
+#include "simulation/weapons/projectile_hit.h"
 #include "simulation/weapons/weapon.h"
 #include "simulation/weapons/weapon_data.h"
 
@@ -51,7 +51,7 @@ FPVector3 ProjectileView::PredictedPlace(const Frame& frame, FPVector3 place) {
   if (!projectile) return _awaitedHit.value_or(place);
   const auto start = place - projectile->kinematicBody.Velocity * frame.DeltaTime();
   lockstep::Hit hit;
-  if (!lockstep::PhysicsSystem::Of(frame).World().LineCast(start, place, kShotFilter, hit) ||
+  if (!FindStandingHit(frame, start, place, hit) || FliesThrough(frame, *projectile, hit) ||
       IsInSameTeam(frame, hit.entity, projectile->unit))
     return place;
   _hitTick = frame.Number();

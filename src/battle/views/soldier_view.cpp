@@ -161,6 +161,7 @@ void SoldierView::TrySetParachuting(Animator& animator) const {
 }
 
 void SoldierView::UpdateInternal(const Frame& frame, bool isVisible) {
+  if (!isVisible) _flame.Release();
   if (!isVisible || !Parts().animator) return;
   auto& animator = *Parts().animator;
   TrySetParachuting(animator);

@@ -1,4 +1,5 @@
-// Lets the player choose where a squad lands: an aim follows the mouse, or on a phone the middle of the screen.
+// Lets the player choose where a squad lands: an aim follows the card that he pulls or the mouse, or else the middle of
+// a phone's screen.
 #pragma once
 
 #include <optional>

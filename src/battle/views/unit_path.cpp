@@ -63,7 +63,7 @@ const Color& UnitPath::ColorOf(State state) const {
   throw ArgumentOutOfRangeException("state");
 }
 
-void UnitPath::Show(State state, Ref<Transform> unit, const Vector3& end, Ref<Transform> target) {
+void UnitPath::Show(State state, Ref<Transform> unit, const Vector3& end, Ref<UnitView> target) {
   _color = ColorOf(state);
   _unit = unit;
   _end = end;
@@ -84,8 +84,8 @@ void UnitPath::OnFrame() {
 void UnitPath::Place() {
   const auto alpha = _color.a - std::max(0.0f, _time - _lifeTime) * _disappearSpeed;
   if (alpha <= 0 || !_unit || !_unit->GetGameObject()->IsActive()) return Free();
-  if (_target && !_target->GetGameObject()->IsActive()) _target = nullptr;
-  if (_target) _end = _target->Position();
+  if (_target && !_target->IsVisibleOnMap()) _target = nullptr;
+  if (_target) _end = _target->GetTransform()->Position();
   const auto start = _unit->Position();
   const auto length = Distance(start, _end) - _endPositionOffset;
   _renderer->Positions = {start + kVectorUp * kPathHeight,
@@ -114,7 +114,7 @@ void UnitPathController::OnGameStarted(Session& /*game*/) {
 }
 
 void UnitPathController::OnUnitAttacked(const battle::UnitAttackedEvent& event) {
-  SetUpPath(UnitPath::State::Attack, event.view->GetTransform()->Position(), event.view->GetTransform());
+  SetUpPath(UnitPath::State::Attack, event.view->GetTransform()->Position(), event.view);
 }
 
 void UnitPathController::OnAttacked(const battle::AttackedEvent& event) {
@@ -130,7 +130,7 @@ void UnitPathController::OnSquadRecruitedAndMoved(const simulation::EventOnSquad
     SetUpPath(UnitPath::State::DoubleClick, ToVector3(event.target));
 }
 
-void UnitPathController::SetUpPath(UnitPath::State state, const Vector3& end, Ref<Transform> target) {
+void UnitPathController::SetUpPath(UnitPath::State state, const Vector3& end, Ref<UnitView> target) {
   for (const auto& path : _paths) path->Free();
   const auto input = FindService<battle::IBattleInput>();
   if (!input) return;

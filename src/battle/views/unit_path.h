@@ -14,6 +14,8 @@ class LineRenderer;
 
 namespace game::views {
 
+class UnitView;
+
 // Groups points that lie together in a box of that edge length, beginning with those nearest to the middle of all.
 class Clusterization {
  public:
@@ -33,8 +35,8 @@ class UnitPath final : public Component {
  public:
   enum class State : std::uint8_t { Attack, Move, Cover, Repair, DoubleClick };
 
-  // Both ends follow their objects; without a target the line ends at the point.
-  void Show(State state, Ref<Transform> unit, const Vector3& end, Ref<Transform> target);
+  // Both ends follow their objects, the target only while it is seen; without one the line ends at the point.
+  void Show(State state, Ref<Transform> unit, const Vector3& end, Ref<UnitView> target);
   void Free();
 
   void Visit(Fields& fields) override;
@@ -54,7 +56,7 @@ class UnitPath final : public Component {
   Color _moveColor, _attackColor, _coverColor, _repairColor, _doubleClickColor;
 
   Ref<Transform> _unit;
-  Ref<Transform> _target;
+  Ref<UnitView> _target;
   Vector3 _end;
   Color _color;
   float _time = 0;
@@ -75,7 +77,7 @@ class UnitPathController final : public Component {
   void OnCoverTo(const battle::CoverToEvent& event) { SetUpPath(UnitPath::State::Cover, event.point); }
   void OnRepairTo(const battle::RepairToEvent& event) { SetUpPath(UnitPath::State::Repair, event.point); }
   void OnSquadRecruitedAndMoved(const simulation::EventOnSquadRecruitedAndMoved& event);
-  void SetUpPath(UnitPath::State state, const Vector3& end, Ref<Transform> target = {});
+  void SetUpPath(UnitPath::State state, const Vector3& end, Ref<UnitView> target = {});
 
   Ref<UnitPath> _pathTemplate;
 

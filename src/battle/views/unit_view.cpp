@@ -178,7 +178,10 @@ void UnitView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {
   UpdateRadiusVisibility(frame);
   UpdateInternal(frame, IsDrawn());
   if (_healGlow.IsShown() && (!isVisible || IsInCover(frame) || !IsBeingHealed())) _healGlow.Release();
-  if (_selectView) _selectView->SetSelectionVisibility(!_isDelayedAppearing && !_isHiddenByCover);
+  if (_selectView) {
+    _selectView->SetSelectionVisibility(!_isDelayedAppearing && !_isHiddenByCover);
+    if (!isVisible) _selectView->UninitializeAttackMark();
+  }
   if (_skinApplier) _skinApplier->SetVisibility(isVisible);
   if (_skinMaterialApplier) _skinMaterialApplier->SetVisibility(isVisible);
 }

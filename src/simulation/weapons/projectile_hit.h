@@ -13,5 +13,7 @@ struct Projectile;
 
 // Hurts what it hit and all enemies around, and destroys the projectile; or lets it fly on.
 void OnProjectileHit(Frame& frame, EntityRef entity, const Projectile& projectile, const Hit& hit);
+// Whether it passes through what hides others, unless that is or holds its target.
+bool FliesThrough(const Frame& frame, const Projectile& projectile, const Hit& hit);
 
 }  // namespace game::simulation

@@ -59,9 +59,7 @@ void CheckProjectileHit(Frame& frame, EntityRef entity, const Projectile& projec
   auto hit = hits.front();
   const auto way = projectile.kinematicBody.Velocity * frame.DeltaTime();
   if (HasFallen(frame, hit) && !FindStandingHit(frame, position, position + way, hit)) return;
-  if (projectile.ignoreViewObstacles && IsViewObstacle(frame, hit) &&
-      !IsWeaponTargetHit(frame, projectile.weaponEntity, hit.entity))
-    return;
+  if (FliesThrough(frame, projectile, hit)) return;
   OnProjectileHit(frame, entity, projectile, hit);
   if (projectile.shapeCastQueryIndex == 0) return;
   for (const auto& near : queries.HitsOf(projectile.shapeCastQueryIndex - 1))
@@ -69,6 +67,11 @@ void CheckProjectileHit(Frame& frame, EntityRef entity, const Projectile& projec
 }
 
 }  // namespace
+
+bool FliesThrough(const Frame& frame, const Projectile& projectile, const Hit& hit) {
+  return projectile.ignoreViewObstacles && IsViewObstacle(frame, hit) &&
+         !IsWeaponTargetHit(frame, projectile.weaponEntity, hit.entity);
+}
 
 void ProjectileHitSystem::Update(Frame& frame) {
   if (frame.IsPredicted()) return;
