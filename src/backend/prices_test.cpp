@@ -128,6 +128,13 @@ TEST_F(PricesTest, ARandomSkillWaitsWhileAnotherPlaceGetsOne) {
   ASSERT_EQ(profile.inventory->cards.At("usa_infantry")->skillBySlot.size(), 2);
   ChangeOf(calls::ApplyTemporarySkill);
   EXPECT_EQ(profile.inventory->cards.At("usa_infantry")->skillBySlot.At(0)->id, paid);
+
+  ChangeOf(calls::SetSkill, "usa_infantry", "", 0);
+  const std::string drawn = profile.inventory->temporarySkill.OrEmpty().skill.OrEmpty().id;
+  ChangeOf(calls::SetSkill, "usa_infantry", drawn, 1);  // on another device
+  ChangeOf(calls::ApplyTemporarySkill);
+  EXPECT_EQ(profile.inventory->cards.At("usa_infantry")->skillBySlot.At(1)->id, drawn);
+  EXPECT_EQ(profile.inventory->cards.At("usa_infantry")->skillBySlot.At(0)->id, paid) << "A card has each skill once.";
 }
 
 // A release may lose it by mistake while somebody looks at it.

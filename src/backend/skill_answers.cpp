@@ -108,7 +108,12 @@ void AddSkillAnswers(const Config& config, Answers& answers) {
     auto& inventory = player.profile.inventory.Set();
     const auto waiting = std::exchange(inventory.temporarySkill, {});
     if (!waiting.OrEmpty().skill || !inventory.IsCardInInventory(waiting->cardId)) return Result::NotAvailable;
-    auto& held = inventory.cards.At(waiting->cardId)->skillBySlot[waiting->slotIdx];
+    auto& skills = inventory.cards.At(waiting->cardId)->skillBySlot;
+    const auto isElsewhere = [&](const auto& entry) {
+      return entry.first != waiting->slotIdx && entry.second.OrEmpty().id == waiting->skill->id;
+    };
+    if (std::ranges::any_of(skills, isElsewhere)) return Result::NotAvailable;  // A card has each skill once.
+    auto& held = skills[waiting->slotIdx];
     auto taken = *waiting->skill;
     taken.level = std::max(taken.level, held.OrEmpty().level);  // which may have been paid for since
     held = taken;
