@@ -857,8 +857,17 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Pull(Middle() + Vector2{400, 150});
   EXPECT_FALSE(Find("ConfirmLanding"));
   Picture("HudPhonePull");
+  // The other thumb pulls one, too, before this one lets go.
+  const auto card = Expect("usa_infantry/Card")->GetComponent<RectTransform>()->WorldCorners();
+  Touches::Press(0, {(card[0].x + card[2].x) / 2, (card[0].y + card[2].y) / 2});
+  Touches::Move(0, Middle() + Vector2{300, 150});
   LetGo();
   EXPECT_THAT(Commands<RecruitAndMoveSquadCommand>(), SizeIs(1));
+  EXPECT_TRUE(battle::CurrentActions::TakeClicks()) << "its mark has gone";
+  Touches::Release(0);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<RecruitAndMoveSquadCommand>(), SizeIs(2));
+  EXPECT_FALSE(battle::CurrentActions::TakeClicks());
 
   Use("Group1");
   Expect("Group1/Count", "1");
