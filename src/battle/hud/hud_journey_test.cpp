@@ -526,6 +526,14 @@ TEST_F(HudJourney, QuickHandsGiveEachSquadItsOrder) {
   Wait(kMoment);
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(2));
   EXPECT_THAT(Commands<StopCommand>(), SizeIs(1)) << "the first one stays after all";
+  Press(Key::Digit2);
+  Wait(kMoment);
+  Keyboard::Press(Key::Digit1);
+  Mouse::Press();
+  Mouse::Release();
+  Keyboard::Release(Key::Digit1);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(3)) << "both hands press in the same frame";
 
   Press(Key::F10);
   Expect("BattleMenuUIWindow/Back");
