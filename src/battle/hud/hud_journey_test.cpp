@@ -280,7 +280,7 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   EXPECT_THAT(Commands<ConstructBuildingByIdCommand>(), SizeIs(1));
   skills.Find(IdHash("skill_supply_convoy"))->activateTime = lockstep::FP::kMin;
   Use("SupplyCounter");
-  Expect("SupplyTooltip", "Supplies: +4 a second");  // The tower pays once it stands.
+  Expect("Headquarters/Gain", "+3/s");  // The tower pays once it stands.
 }
 
 TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
