@@ -792,9 +792,12 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
                                    "usa_infantry", "usa_rocket_team", "usa_tank", "usa_infantry"})
       Recruit(card);
     const auto place = TryGetRecruiter(Frame(), Player())->rallyPoint;
-    InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/usa_repair_truck/Squad")},
-                         {.player = Player(), .position = place, .destination = place});
-    Wait(2s);
+    const auto addTruck = [&] {
+      InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/usa_repair_truck/Squad")},
+                           {.player = Player(), .position = place, .destination = place});
+      Wait(2s);
+    };
+    addTruck();
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
     ASSERT_THAT(items, SizeIs(16));
@@ -815,6 +818,15 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);
     Expect("SquadSkill/CooldownText");
     EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
+    addTruck();
+    Hover("SquadSkill");
+    hud::Execute(
+        input::SelectSquadsInputCommand{{Scenes::FindComponent<hud::UITroopsList>()->SquadItems().back()->Squad()}});
+    Mouse::Press();
+    Mouse::Release();
+    Wait(kMoment);
+    EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(2)) << "the next one is ready in the same frame";
+    Mouse::Move(Middle());
     if (!isPhone) {
       for (const auto* const button : {"SquadSkill", "Skill1"}) {
         Hover(button);
