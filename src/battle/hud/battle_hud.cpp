@@ -83,7 +83,7 @@ Task<> BattleHUD::OnShow() {
   return CompletedTask();
 }
 
-// A hidden control doesn't hear that the mouse leaves it, so the tooltips are hidden here.
+// A control that is destroyed doesn't hear that the mouse leaves it, so the tooltips are hidden here.
 void BattleHUD::OnHide() {
   HideHoverTooltips();
   _hideKey.clear();

@@ -75,7 +75,6 @@ bool UIGroupButton::IsPressedBy(const Finger& finger) const {
          (isRolling || GetRect()->Contains(finger.ScreenPosition));
 }
 
-// Something may cover the button.
 void UIGroupButton::OnFingerDown(Finger& finger) {
   if (_finger || !IsPressedBy(finger)) return;
   _finger = &finger;

@@ -280,7 +280,7 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   EXPECT_THAT(Commands<ConstructBuildingByIdCommand>(), SizeIs(1));
   skills.Find(IdHash("skill_supply_convoy"))->activateTime = lockstep::FP::kMin;
   Use("SupplyCounter");
-  Expect("SupplyTooltip", "Supplies: +4 a second");  // The tower pays once it stands.
+  Expect("Headquarters/Gain", "+3/s");  // The tower pays once it stands.
 }
 
 TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
@@ -526,6 +526,14 @@ TEST_F(HudJourney, QuickHandsGiveEachSquadItsOrder) {
   Wait(kMoment);
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(2));
   EXPECT_THAT(Commands<StopCommand>(), SizeIs(1)) << "the first one stays after all";
+  Press(Key::Digit2);
+  Wait(kMoment);
+  Keyboard::Press(Key::Digit1);
+  Mouse::Press();
+  Mouse::Release();
+  Keyboard::Release(Key::Digit1);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(3)) << "both hands press in the same frame";
 
   Press(Key::F10);
   Expect("BattleMenuUIWindow/Back");
@@ -784,9 +792,12 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
                                    "usa_infantry", "usa_rocket_team", "usa_tank", "usa_infantry"})
       Recruit(card);
     const auto place = TryGetRecruiter(Frame(), Player())->rallyPoint;
-    InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/usa_repair_truck/Squad")},
-                         {.player = Player(), .position = place, .destination = place});
-    Wait(2s);
+    const auto addTruck = [&] {
+      InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/usa_repair_truck/Squad")},
+                           {.player = Player(), .position = place, .destination = place});
+      Wait(2s);
+    };
+    addTruck();
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
     ASSERT_THAT(items, SizeIs(16));
@@ -807,6 +818,15 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);
     Expect("SquadSkill/CooldownText");
     EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
+    addTruck();
+    Hover("SquadSkill");
+    hud::Execute(
+        input::SelectSquadsInputCommand{{Scenes::FindComponent<hud::UITroopsList>()->SquadItems().back()->Squad()}});
+    Mouse::Press();
+    Mouse::Release();
+    Wait(kMoment);
+    EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(2)) << "the next one is ready in the same frame";
+    Mouse::Move(Middle());
     if (!isPhone) {
       for (const auto* const button : {"SquadSkill", "Skill1"}) {
         Hover(button);
@@ -857,8 +877,17 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Pull(Middle() + Vector2{400, 150});
   EXPECT_FALSE(Find("ConfirmLanding"));
   Picture("HudPhonePull");
+  // The other thumb pulls one, too, before this one lets go.
+  const auto card = Expect("usa_infantry/Card")->GetComponent<RectTransform>()->WorldCorners();
+  Touches::Press(0, {(card[0].x + card[2].x) / 2, (card[0].y + card[2].y) / 2});
+  Touches::Move(0, Middle() + Vector2{300, 150});
   LetGo();
   EXPECT_THAT(Commands<RecruitAndMoveSquadCommand>(), SizeIs(1));
+  EXPECT_TRUE(battle::CurrentActions::TakeClicks()) << "its mark has gone";
+  Touches::Release(0);
+  Wait(kMoment);
+  EXPECT_THAT(Commands<RecruitAndMoveSquadCommand>(), SizeIs(2));
+  EXPECT_FALSE(battle::CurrentActions::TakeClicks());
 
   Use("Group1");
   Expect("Group1/Count", "1");

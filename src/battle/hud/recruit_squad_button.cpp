@@ -37,6 +37,8 @@ using views::BattleResource;
 
 constexpr float kDropRadius = 3;
 
+std::weak_ptr<const void> s_pull;  // while any card is pulled; each thumb may have one
+
 template <class Command>
 Command Recruiting(lockstep::EntityRef recruiter, int squadHash) {
   Command command;
@@ -76,18 +78,20 @@ void UIRecruitSquadDragButton::OnWake() {
 }
 
 void UIRecruitSquadDragButton::OnBeginDrag(PointerEvent& event) {
-  if (event.Button != PointerButton::Primary || std::exchange(_isDragging, true)) return;
+  if (event.Button != PointerButton::Primary || _pull) return;
+  _pull = s_pull.lock();
+  if (!_pull) s_pull = _pull = std::make_shared<int>();
   UIService::RaiseNew<battle::RecruitmentTargetingNeededEvent>();
 }
 
 void UIRecruitSquadDragButton::OnDrag(PointerEvent& event) {
-  if (const auto zone = FindService<views::TargetedRecruitmentVisualZone>(); zone && _isDragging)
+  if (const auto zone = FindService<views::TargetedRecruitmentVisualZone>(); zone && _pull)
     zone->PullTo(event.Position);
 }
 
 void UIRecruitSquadDragButton::OnEndDrag(PointerEvent& event) {
-  if (event.Button != PointerButton::Primary || !std::exchange(_isDragging, false)) return;
-  UIService::RaiseNew<battle::RecruitmentTargetingCancelledEvent>();
+  if (event.Button != PointerButton::Primary || !std::exchange(_pull, nullptr)) return;
+  if (s_pull.expired()) UIService::RaiseNew<battle::RecruitmentTargetingCancelledEvent>();
   if (StandaloneInputController::IsClickOverUI(event.Position)) return;
   if (const auto point = GroundUnder(event.Position)) RecruitAt(*point);
 }

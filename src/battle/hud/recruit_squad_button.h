@@ -2,6 +2,7 @@
 // drag onto the map recruits it for that place. On a phone a first tap only explains the squad.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -66,13 +67,13 @@ class UIRecruitSquadDragButton final : public Component,
   void OnWake() override;
 
  private:
-  void OnCancelled(const battle::RecruitmentTargetingCancelledEvent& /*event*/) { _isDragging = false; }
+  void OnCancelled(const battle::RecruitmentTargetingCancelledEvent& /*event*/) { _pull = nullptr; }
   void RecruitAt(const Vector3& point) const;
 
   int _squadHash = 0;
   lockstep::EntityRef _creatorRef;
   bool _isTargetingSquadSpawn = false;
-  bool _isDragging = false;
+  std::shared_ptr<const void> _pull;  // while the card is pulled
 };
 
 class UIRecruitSquadButton final : public SelectableButton {

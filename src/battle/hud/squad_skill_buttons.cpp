@@ -126,7 +126,9 @@ void SquadSkillButtonBase::UpdateButtonState(std::vector<Ref<SquadView>> squads)
   const auto* const skill = SharedSkill();
   const bool isShown = skill && !isAnyDeployable && IsButtonAvailable(*skill);
   SetVisible(this, isShown);
-  if (isShown) ShowSkill();
+  if (!isShown) return;
+  ShowSkill();
+  if (const auto battle = LocalBattle::FindFought()) Update(*battle, *skill);
 }
 
 void SquadSkillButtonBase::OnUpdated(lockstep::Session& /*game*/) {

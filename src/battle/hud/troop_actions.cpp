@@ -31,8 +31,11 @@ void UITroopsFeature::Visit(Fields& fields) {
   fields("_hotkeyHint", _hotkeyHint, "");
 }
 
+// One hand may choose a squad and the other press its button before the next frame.
 void UITroopsFeature::OnWake() {
   if (_button) _button->Clicked.Subscribe(this, &UITroopsFeature::Feature);
+  if (const auto input = InputController::Find())
+    input->Subscribe<battle::SquadSelectionChangedEvent>(this, &UITroopsFeature::OnSelectionChanged);
 }
 
 bool UITroopsFeature::IsAvailable() const { return InputController::Find() != nullptr; }

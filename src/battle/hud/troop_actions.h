@@ -18,6 +18,10 @@ class UIHotkeyHint;
 class UIObject;
 }  // namespace game
 
+namespace game::battle {
+struct SquadSelectionChangedEvent;
+}
+
 namespace game::hud {
 
 struct DisbandConfirmationShown final : UISignal {};
@@ -40,6 +44,8 @@ class UITroopsFeature : public Component {
   Ref<UIHotkeyHint> _hotkeyHint;
 
  private:
+  void OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) { OnFrame(); }
+
   Ref<UIObject> _uiObject;
   Ref<GameObject> _available;
   Ref<GameObject> _unavailable;
