@@ -158,6 +158,20 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   EXPECT_THAT(Commands<simulation::SwitchDeploymentModeCommand>(), SizeIs(1));
   Wait(1s);
   Picture("plates_deploying");
+
+  // One hand chooses a gun that isn't deployed, and the other presses in the same frame.
+  const auto other = Put("usa_anti_tank_gun", kPlayer, {-16, 0, -30});
+  Until([&] { return !Find("Deployment/ProgressBar"); }, "the first gun to be deployed");
+  Hover("Deployment/ActiveState");
+  Keyboard::Press(Key::Digit3);
+  Mouse::Press();
+  Mouse::Release();
+  Keyboard::Release(Key::Digit3);
+  Wait(200ms);
+  const auto orders = Commands<simulation::SwitchDeploymentModeCommand>();
+  ASSERT_THAT(orders, SizeIs(2));
+  EXPECT_THAT(orders.back().selected, ElementsAre(other));
+  EXPECT_TRUE(orders.back().deployed);
 }
 
 TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
