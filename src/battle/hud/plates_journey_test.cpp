@@ -34,6 +34,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
+#include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_systems.h"
 #include "simulation/combat/commands.h"
@@ -370,6 +371,12 @@ TEST_F(PlatesJourney, SoldiersAreHealedAtHomeAndVehiclesRepaired) {
   Until([&] { return effects().size() >= 2; }, "the headquarters to help both");
   EXPECT_THAT(effects(),
               ElementsAre(simulation::EffectType::RelativeHealPerSec, simulation::EffectType::RelativeRepairPerSec));
+
+  const simulation::Effect haste{.value = 2, .type = simulation::EffectType::MaxSpeed};
+  const auto& buffs = *Frame().Get<simulation::BuffList>(Frame().Get<simulation::Squad>(squads[0])->leader);
+  for (const int seconds : {5, 20}) AddBuff(Stage(), buffs, {&haste, 1}, seconds, 0, true);
+  const auto status = PlateOf(squads[0])->GetComponentInChildren<plates::UISquadEffectStatusUpdater>(true);
+  EXPECT_GT(status->GetRemainingEffectTime(haste.type), 15s) << "two generals' skills do the same";
 }
 
 TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {
