@@ -106,6 +106,10 @@ TEST_F(EffectsTest, AnExplosionIsHeardOnceAndMarksTheGroundButNoUnit) {
     EXPECT_EQ(area->LossyScale().x, 8);
     explosion->Release();
   }
+
+  Explosion::Spawn(Load<Explosion>("VehicleDeath"), {}, {true, 4})->Release();
+  VFXContainer::SpawnEffect(*Load<VFXContainer>("VehicleDeaths"), {}, {}, kVectorUp);
+  EXPECT_FALSE(IsOut(Scenes::FindComponent<Explosion>()->GetTransform()->Find("Area"))) << "one that damages nobody";
 }
 
 TEST_F(EffectsTest, AFireBurnsItsWholeTimeAgainWhenItIsReused) {
