@@ -16,6 +16,7 @@
 #include "battle/notifications/notification_adapter.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
+#include "battle/plates/damaged_effect.h"
 #include "battle/plates/info_plates.h"
 #include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_building_construction_widget.h"
@@ -351,6 +352,14 @@ TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   Stage().Set(Stage().Create(), hit);
   Expect("DamageInfoPanel/Damage");
   EXPECT_THAT(Texts("DamageInfoPanel/Damage"), ElementsAre(damage));
+
+  // Neither does what it has taken before it was hit unseen.
+  const auto counter = Find("DamageInfoPanel/Damage")->GetComponent<plates::DamagedEffect>();
+  for (const bool isSeen : {true, false, true}) {
+    counter->IsVisible = isSeen;
+    counter->DrawDamage(70);
+  }
+  EXPECT_THAT(Texts("DamageInfoPanel/Damage"), ElementsAre("70"));
 }
 
 TEST_F(PlatesJourney, SoldiersAreHealedAtHomeAndVehiclesRepaired) {
