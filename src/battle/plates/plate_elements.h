@@ -78,7 +78,7 @@ class UISquadReloadBar final : public Component {
   Ref<ProgressBar> _progressBar;
 };
 
-// Numbers the squads and buildings of each side and type from 1. It starts anew with each game.
+// Numbers the squads and buildings of each side and type from 1. It starts anew with each battle.
 class SquadShortNameCounter {
  public:
   static SquadShortNameCounter& Instance();
