@@ -566,6 +566,17 @@ TEST_F(PlatesJourney, ALongNameIsReadBesideAnotherPlate) {
   }
 }
 
+TEST_F(PlatesJourney, APlateThatOthersHavePushedOffTheScreenComesBack) {
+  Begin();
+  LookAt({0, 0, 0});
+  const auto ray = Camera::Main()->ScreenPointToRay({160, 500});
+  const auto squad = Put("usa_infantry", kPlayer, lockstep::ToFPVector3(ray.GetPoint(Plane().Raycast(ray).value())));
+  Wait(200ms);
+  const auto plate = PlateOf(squad);
+  plate->SetShift({-300, 0});
+  Until([&] { return plate->Shift().x > -280; }, "the plate to come back");
+}
+
 TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
   for (const bool isPhone : {false, true}) {
     Start({.isPhone = isPhone});
