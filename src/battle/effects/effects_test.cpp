@@ -106,6 +106,10 @@ TEST_F(EffectsTest, AnExplosionIsHeardOnceAndMarksTheGroundButNoUnit) {
     EXPECT_EQ(area->LossyScale().x, 8);
     explosion->Release();
   }
+
+  Explosion::Spawn(Load<Explosion>("VehicleDeath"), {}, {true, 4})->Release();
+  VFXContainer::SpawnEffect(*Load<VFXContainer>("VehicleDeaths"), {}, {}, kVectorUp);
+  EXPECT_FALSE(IsOut(Scenes::FindComponent<Explosion>()->GetTransform()->Find("Area"))) << "one that damages nobody";
 }
 
 TEST_F(EffectsTest, AFireBurnsItsWholeTimeAgainWhenItIsReused) {
@@ -136,13 +140,14 @@ TEST_F(EffectsTest, TheFallenAreDimmedUntilThePoolBringsThemBack) {
 }
 
 TEST_F(EffectsTest, AGlowComesAndGoesOnEachOfItsTargets) {
-  for (int use = 0; use < 2; ++use) {
-    const auto target = GameObject::Create("House")->AddComponent<Model>("house");
+  const auto first = GameObject::Create("First")->GetTransform(), second = GameObject::Create("Second")->GetTransform();
+  for (const auto& parent : {first, second, second}) {  // whose model has been exchanged
+    const auto target = GameObject::Create("House", parent)->AddComponent<Model>("house");
     const auto& materials = target->Renderers()[0]->SharedMaterials;
     const auto glow = _pool->Create(Load<Ignition>("Ignition"));
     bool isFinished = false;
     const auto subscription = glow->IsFinished.Subscribe([&] { isFinished = true; });
-    glow->SetTarget(target->GetTransform());
+    glow->SetTarget(parent);
     glow->Play();
     Pass(300ms);
     ASSERT_THAT(materials, SizeIs(2));
@@ -152,6 +157,7 @@ TEST_F(EffectsTest, AGlowComesAndGoesOnEachOfItsTargets) {
     EXPECT_TRUE(isFinished);
     EXPECT_THAT(materials, SizeIs(1));
     GameObjectPool::Release(glow);
+    Destroy(target->GetGameObject());
   }
 }
 

@@ -129,6 +129,7 @@ void VFXContainer::SpawnEffect(const VFXContainer& container, std::string_view t
   const auto explosion = Place(container.GetEffect(tag), position);
   if (!explosion) return;
   explosion->GetTransform()->SetRotation(FromToRotation(kVectorUp, normal));
+  explosion->SetAOE({});  // its last use may have left a ring
   explosion->Activate();
 }
 

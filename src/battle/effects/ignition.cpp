@@ -87,6 +87,12 @@ void ExtraMaterialDecorator::OnFrame() {
   _illuminatingMeshMaterialInstance->Set(kBurningId, PartOf(_step, _fadeStartDuration + _duration));
 }
 
+// The next target may be the same one with another model.
+void ExtraMaterialDecorator::OnDisable() {
+  RemoveMaterial();
+  _root = nullptr;
+}
+
 void ExtraMaterialDecorator::AddMaterial() {
   if (!_illuminatingMeshMaterialInstance || std::exchange(_materialAdded, true)) return;
   for (const auto& renderer : _renderers) {

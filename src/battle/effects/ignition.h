@@ -29,7 +29,7 @@ class ExtraMaterialDecorator final : public Component {
 
  protected:
   void OnFrame() override;
-  void OnDisable() override { RemoveMaterial(); }
+  void OnDisable() override;
 
  private:
   void AddMaterial();

@@ -16,6 +16,7 @@
 #include "battle/notifications/notification_adapter.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
+#include "battle/plates/damaged_effect.h"
 #include "battle/plates/info_plates.h"
 #include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_building_construction_widget.h"
@@ -34,6 +35,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
+#include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_systems.h"
 #include "simulation/combat/commands.h"
@@ -158,6 +160,20 @@ TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   EXPECT_THAT(Commands<simulation::SwitchDeploymentModeCommand>(), SizeIs(1));
   Wait(1s);
   Picture("plates_deploying");
+
+  // One hand chooses a gun that isn't deployed, and the other presses in the same frame.
+  const auto other = Put("usa_anti_tank_gun", kPlayer, {-16, 0, -30});
+  Until([&] { return !Find("Deployment/ProgressBar"); }, "the first gun to be deployed");
+  Hover("Deployment/ActiveState");
+  Keyboard::Press(Key::Digit3);
+  Mouse::Press();
+  Mouse::Release();
+  Keyboard::Release(Key::Digit3);
+  Wait(200ms);
+  const auto orders = Commands<simulation::SwitchDeploymentModeCommand>();
+  ASSERT_THAT(orders, SizeIs(2));
+  EXPECT_THAT(orders.back().selected, ElementsAre(other));
+  EXPECT_TRUE(orders.back().deployed);
 }
 
 TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
@@ -336,6 +352,14 @@ TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   Stage().Set(Stage().Create(), hit);
   Expect("DamageInfoPanel/Damage");
   EXPECT_THAT(Texts("DamageInfoPanel/Damage"), ElementsAre(damage));
+
+  // Neither does what it has taken before it was hit unseen.
+  const auto counter = Find("DamageInfoPanel/Damage")->GetComponent<plates::DamagedEffect>();
+  for (const bool isSeen : {true, false, true}) {
+    counter->IsVisible = isSeen;
+    counter->DrawDamage(70);
+  }
+  EXPECT_THAT(Texts("DamageInfoPanel/Damage"), ElementsAre("70"));
 }
 
 TEST_F(PlatesJourney, SoldiersAreHealedAtHomeAndVehiclesRepaired) {
@@ -356,6 +380,12 @@ TEST_F(PlatesJourney, SoldiersAreHealedAtHomeAndVehiclesRepaired) {
   Until([&] { return effects().size() >= 2; }, "the headquarters to help both");
   EXPECT_THAT(effects(),
               ElementsAre(simulation::EffectType::RelativeHealPerSec, simulation::EffectType::RelativeRepairPerSec));
+
+  const simulation::Effect haste{.value = 2, .type = simulation::EffectType::MaxSpeed};
+  const auto& buffs = *Frame().Get<simulation::BuffList>(Frame().Get<simulation::Squad>(squads[0])->leader);
+  for (const int seconds : {5, 20}) AddBuff(Stage(), buffs, {&haste, 1}, seconds, 0, true);
+  const auto status = PlateOf(squads[0])->GetComponentInChildren<plates::UISquadEffectStatusUpdater>(true);
+  EXPECT_GT(status->GetRemainingEffectTime(haste.type), 15s) << "two generals' skills do the same";
 }
 
 TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {
@@ -534,6 +564,17 @@ TEST_F(PlatesJourney, ALongNameIsReadBesideAnotherPlate) {
     EXPECT_TRUE(details.Max().x <= next.x || details.Max().y <= next.y || details.y >= next.Max().y)
         << details.Max().x << " " << next.x;
   }
+}
+
+TEST_F(PlatesJourney, APlateThatOthersHavePushedOffTheScreenComesBack) {
+  Begin();
+  LookAt({0, 0, 0});
+  const auto ray = Camera::Main()->ScreenPointToRay({160, 500});
+  const auto squad = Put("usa_infantry", kPlayer, lockstep::ToFPVector3(ray.GetPoint(Plane().Raycast(ray).value())));
+  Wait(200ms);
+  const auto plate = PlateOf(squad);
+  plate->SetShift({-300, 0});
+  Until([&] { return plate->Shift().x > -280; }, "the plate to come back");
 }
 
 TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {

@@ -39,7 +39,7 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   static std::shared_ptr<StandaloneInputController> Find();  // null on a phone, and outside a battle
   static bool IsClickOverUI(Vector2 screenPoint);
   bool IsWithinClick(Vector2 from, Vector2 to) const;  // no farther than a hand trembles
-  // What the deployment key asks for: true when any unit of these squads can deploy and hasn't.
+  // What the deployment key and its button ask for: true when any unit of these squads can deploy and hasn't.
   static bool CalculateTargetMode(const lockstep::Frame& frame, std::span<const SquadRef> selectedSquads);
 
   StandaloneInputController(InputComponents& input, std::shared_ptr<InputActions> inputActions,

@@ -35,8 +35,8 @@ void DamagedEffect::Reset() {
 
 void DamagedEffect::DrawDamage(int damage) {
   Reset();
+  _damageTook = IsVisible ? _damageTook + damage : 0;
   if (!IsVisible) return _damageText->SetAlpha(0);
-  _damageTook += damage;
   if (damage > 0) _damageText->SetText(std::to_string(_damageTook));
   _sequence = Sequence()
                   .Append(ScaleTo(_damageText->GetTransform(), _endScale, _scaleAnimationTime).SetEase(_scaleEase))

@@ -9,7 +9,7 @@ class Label;
 
 namespace game::plates {
 
-// A counter that pops with each hit and adds the hits up, until it has once faded out undisturbed.
+// A counter that pops with each hit and adds the hits up, until it has once faded out undisturbed or one isn't seen.
 class DamagedEffect final : public Component {
  public:
   bool IsVisible = false;  // damage that comes while it isn't doesn't count

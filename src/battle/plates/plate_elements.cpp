@@ -93,7 +93,7 @@ SquadShortNameCounter& SquadShortNameCounter::Instance() {
 }
 
 int SquadShortNameCounter::GetNumber(bool isPlayer, EntityRef entityRef, std::uint64_t typeKey) {
-  auto& number = _reservedNumbers[{isPlayer, entityRef.index, entityRef.version}];
+  auto& number = _reservedNumbers[{isPlayer, entityRef.index, entityRef.version, typeKey}];
   if (number == 0) number = ++_lastNumberPerType[{isPlayer, typeKey}];
   return number;
 }

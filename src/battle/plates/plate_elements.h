@@ -78,7 +78,7 @@ class UISquadReloadBar final : public Component {
   Ref<ProgressBar> _progressBar;
 };
 
-// Numbers the squads and buildings of each side and type from 1. It starts anew with each game.
+// Numbers the squads and buildings of each side and type from 1. It starts anew with each battle.
 class SquadShortNameCounter {
  public:
   static SquadShortNameCounter& Instance();
@@ -87,7 +87,8 @@ class SquadShortNameCounter {
   void Clear();
 
  private:
-  std::map<std::tuple<bool, std::int32_t, std::int32_t>, int> _reservedNumbers;  // by side and entity
+  // By side, entity and type: a building can be rebuilt as another kind.
+  std::map<std::tuple<bool, std::int32_t, std::int32_t, std::uint64_t>, int> _reservedNumbers;
   std::map<std::pair<bool, std::uint64_t>, int> _lastNumberPerType;
 };
 

@@ -98,6 +98,7 @@ TEST(SquadShortNameCounter, CountsBySideAndTypeAndKeepsEachNumber) {
   EXPECT_EQ(counter.GetNumber(false, {2, 1}, 7), 1);
   EXPECT_EQ(counter.GetNumber(true, {3, 1}, 8), 1);
   EXPECT_EQ(counter.GetNumber(true, {1, 2}, 7), 2);
+  EXPECT_EQ(counter.GetNumber(true, {1, 1}, 8), 2) << "a tower that was rebuilt";
 }
 
 }  // namespace

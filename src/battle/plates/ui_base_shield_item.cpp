@@ -68,7 +68,7 @@ void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
 
 bool ShieldItem::TrySetVisible() {
   const auto size = Screen::Size();
-  const Rect screen{0, 0, size.x, size.y};
+  const Rect screen{_shift.x, _shift.y, size.x, size.y};  // as seen from where it would stand alone
   const bool isVisible = std::ranges::any_of(
       _rectTransform->WorldCorners(), [&](const Vector3& corner) { return screen.Contains({corner.x, corner.y}); });
   SetVisible(isVisible);

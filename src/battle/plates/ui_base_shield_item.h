@@ -43,7 +43,9 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   // Moves it by so many pixels from where its view's position puts it.
   void SetShift(Vector2 shift) { _shift = shift; }
   Vector2 Shift() const { return _shift; }
-  bool TrySetVisible();  // shows it if a corner is on the screen, and says whether one is
+  // Shows it if a corner is on the screen, and says whether one is. Its shift doesn't count: what others have pushed
+  // off the screen would never come back.
+  bool TrySetVisible();
   void SetVisible(bool value);
   bool IsVisible() const { return _isVisible; }
 

@@ -166,7 +166,6 @@ void UIBattleSwitchDeploymentModeButton::OnBattleStateTick(lockstep::Session& ga
   SetVisible(this, state.isOffered);
   if (!state.isOffered) return;
   ShowLooks(config);
-  _isTargetStateToDeploy = state.offersDeploy;
   SetVisible(_stateToDeploy, state.offersDeploy);
   SetVisible(_stateToDefault, !state.offersDeploy);
   _stateToDeploy->SwitchState(state.isActive);
@@ -182,10 +181,13 @@ void UIBattleSwitchDeploymentModeButton::ShowLooks(Ref<views::UnitDeploymentButt
   _stateToDefault->UpdateVisuals(config ? &config->defaultModeConfig : nullptr);
 }
 
+// The other hand may have chosen other squads since the button was last updated.
 void UIBattleSwitchDeploymentModeButton::SwitchDeploymentMode() const {
   const auto input = input::InputController::Find();
-  if (!input) return;
-  input->ExecuteCommand(input::SwitchDeploymentModeInputCommand{_isTargetStateToDeploy});
+  const auto* const game = views::RunningGame();
+  if (!input || !game) return;
+  input->ExecuteCommand(input::SwitchDeploymentModeInputCommand{
+      input::StandaloneInputController::CalculateTargetMode(game->VerifiedFrame(), input->SelectedSquads())});
   NeedEventSender::SendNeedEvent(
       simulation::NeedType::ButtonClicked,
       NeedParam{.value = static_cast<std::int32_t>(UIElementId::TroopsFeatureSwitchDeploymentMode)});

@@ -85,7 +85,6 @@ class UIBattleSwitchDeploymentModeButton final : public Component {
   Ref<UIHotkeyHint> _hotkeyHint;
   Ref<ProgressBar> _progressBar;
 
-  bool _isTargetStateToDeploy = false;
   std::optional<Ref<views::UnitDeploymentButtonVisualConfig>> _currentConfig;
   std::vector<lockstep::EntityRef> _selection;
 };

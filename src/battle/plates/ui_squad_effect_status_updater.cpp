@@ -196,10 +196,11 @@ const Buff* UISquadEffectStatusUpdater::FindLeadersBuff(lockstep::ListRef<Buff> 
   const auto* const squad = _squadView ? _squadView->Read<simulation::Squad>() : nullptr;
   if (!squad) return nullptr;
   const auto& frame = _squadView->Game()->VerifiedFrame();
+  const Buff* longest = nullptr;
   if (const auto* const buffs = frame.Get<BuffList>(squad->leader))
     for (const auto& buff : frame.Resolve(buffs->*list))
-      if (Counts(buff) && buff.Find(type)) return &buff;
-  return nullptr;
+      if (Counts(buff) && buff.Find(type) && (!longest || buff.timeLeft > longest->timeLeft)) longest = &buff;
+  return longest;
 }
 
 TimeSpan UISquadEffectStatusUpdater::GetRemainingEffectTime(EffectType type) const {

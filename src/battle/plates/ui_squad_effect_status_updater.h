@@ -86,6 +86,7 @@ class UISquadEffectStatusUpdater final : public Component {
   EffectModel ModelOf(const Sighting& sighting);
   void ReleaseSpentSlots(const lockstep::Frame& frame, const std::vector<Sighting>& found);
   void ShowIcon(const lockstep::Frame& frame, const Sighting& sighting);
+  // The one that lasts longest.
   const simulation::Buff* FindLeadersBuff(lockstep::ListRef<simulation::Buff> simulation::BuffList::* list,
                                           simulation::EffectType type) const;
 

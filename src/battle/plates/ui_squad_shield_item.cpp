@@ -221,6 +221,7 @@ void UISquadShieldItem::UpdateCoverStatus() {
   const auto coverPlate = cover && _panel->CoverShields() ? _panel->CoverShields()->FindByEntity(cover) : nullptr;
   if (!coverPlate) return;
   coverPlate->AddChildShield(*GetRect());
+  SetShift({});
   _isUnderCoverPlate = true;
 }
 
