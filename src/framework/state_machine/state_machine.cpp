@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <any>
-#include <chrono>
 #include <utility>
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "platform/tasks/combine.h"
-#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
