@@ -1,6 +1,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "platform/tasks/frame_loop.h"
 

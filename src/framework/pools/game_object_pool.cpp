@@ -38,21 +38,23 @@ void GameObjectPool::OnWake() {
 
 Task<> GameObjectPool::Prewarm() {
   detail::PrewarmBudget budget;
+  std::unordered_set<Ref<PoolGameObject>> listed;
   for (const auto& [prefab, count] : _prefabs) {
-    AddQueue(prefab);
+    AddQueue(prefab, &listed);
     co_await PrewarmQueue(prefab, count, &budget);
   }
   for (const auto& [type, prefab, count] : _typePrefabs) {
-    AddQueue(prefab);
+    AddQueue(prefab, &listed);
     if (!_typeGameObjectMap.emplace(type, prefab).second)
       throw DuplicateKeyException(Format("{0} lists two templates for {1}.", Name(), type));
     co_await PrewarmQueue(prefab, count, &budget);
   }
 }
 
-void GameObjectPool::AddQueue(Ref<PoolGameObject> prefab) {
-  if (!_inactiveObjects.try_emplace(prefab).second)
+void GameObjectPool::AddQueue(Ref<PoolGameObject> prefab, std::unordered_set<Ref<PoolGameObject>>* listed) {
+  if (!listed->insert(prefab).second)
     throw DuplicateKeyException(Format("{0} lists the template {1} twice.", Name(), prefab->Name()));
+  _inactiveObjects.try_emplace(prefab);  // it may have been used before its turn
 }
 
 Task<> GameObjectPool::PrewarmQueue(Ref<PoolGameObject> prefab, int count, detail::PrewarmBudget* budget) {

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/core/errors.h"
@@ -82,7 +83,7 @@ class GameObjectPool final : public Component {
   Ref<PoolGameObject> PrefabOf(PoolGameObjectType type) const;
   void Return(PoolGameObject& instance);
   Task<> Prewarm();
-  void AddQueue(Ref<PoolGameObject> prefab);
+  void AddQueue(Ref<PoolGameObject> prefab, std::unordered_set<Ref<PoolGameObject>>* listed);
   Task<> PrewarmQueue(Ref<PoolGameObject> prefab, int count, detail::PrewarmBudget* budget);
   static Ref<PoolGameObject> Make(Ref<PoolGameObject> prefab, Ref<Transform> parent);
 

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "framework/pools/game_object_pool.h"
 #include "framework/pools/pooling_installer.h"
 #include "platform/core/unobserved_errors.h"
@@ -144,6 +147,26 @@ TEST_F(PoolTest, OnePoolServesAllTemplates) {
   GameObjectPool::Release(stray, true);
   FrameLoop::RunFrame({});
   EXPECT_FALSE(stray);
+}
+
+// Filling the pool takes several frames on a slow device, in which the battle needs its effects already.
+TEST_F(PoolTest, ATemplateMayBeUsedBeforeItsTurn) {
+  class SlowEffect final : public PoolGameObject {
+    void Init() override { std::this_thread::sleep_for(std::chrono::seconds(1)); }
+  };
+  ComponentClasses::Register<SlowEffect>();
+  const auto pool = Make<GameObjectPool>(R"({
+    "GameObjectPool": {
+      "_prefabs": [{ "prefab": "Slow", "prewarmCount": 1 }],
+      "_typePrefabs": [{ "type": "Heal", "prefab": "Heal", "prewarmCount": 1 }]
+    },
+    "children": { "Slow": { "SlowEffect": {} }, "Heal": { "Effect": {} } }
+  })");
+  const auto heal = pool->GetTransform()->Find("Heal")->GetComponent<Effect>();
+  pool->Create(heal);
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(pool->AmountObjectsInPool(heal), 1);
+  EXPECT_TRUE(pool->CreateByType(PoolGameObjectType::Heal));
 }
 
 TEST_F(PoolTest, ATemplateListedTwiceEndsPrewarming) {

@@ -46,7 +46,7 @@ class StateMachineInstruction final : public Object {
 
   // Both change this very instruction and return it.
   InstructionPtr IgnoreInHistory();          // going back passes the state by
-  InstructionPtr DontAwaitStopAndDispose();  // the next state starts while this one is still stopping
+  InstructionPtr DontAwaitStopAndDispose();  // another state may start while this one is still stopping
 
   // How to make and start the state; empty in an instruction that leads to no state.
   const MakeState& NextStateFactory() const { return _nextStateFactory; }

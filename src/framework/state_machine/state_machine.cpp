@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <any>
-#include <chrono>
 #include <utility>
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "platform/tasks/combine.h"
-#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -25,16 +23,6 @@ bool IsRunning(Type typeOfState) { return std::ranges::count(s_running, typeOfSt
 
 bool IsReplaced(const StateMachineController* machine) {
   return std::ranges::find(s_running, machine, &RunningState::machine)->isReplaced;
-}
-
-// Takes the marks off that states have left on top, with what they lead past. What is on top then comes next.
-void FollowMarks(std::vector<InstructionPtr>& stack) {
-  while (!stack.empty()) {
-    const bool goesBack = stack.back()->GoBackRequested();
-    if (!goesBack && stack.back() != StateMachineInstruction::None) return;
-    stack.pop_back();
-    while (goesBack && !stack.empty() && stack.back()->IgnoreInHistoryRequested()) stack.pop_back();
-  }
 }
 
 }  // namespace
@@ -95,14 +83,18 @@ InstructionPtr StateMachineController::GetCurrentInstruction() const {
   return _stackedInstructions.back();
 }
 
-// Runs the state to which the top of the stack leads, or ends the machine.
+// Follows the instruction on top: a state that runs, or a mark that a state left there.
 Task<> StateMachineController::Step(ChildrenPtr children, CancellationToken token) {
-  FollowMarks(_stackedInstructions);
-  if (_stackedInstructions.empty()) return CompletedTask();
-  const auto top = _stackedInstructions.back();
-  if (top->ExitRequested()) {
+  auto& stack = _stackedInstructions;
+  const auto top = stack.back();
+  if (top == StateMachineInstruction::None) {
+    stack.pop_back();
+  } else if (top->GoBackRequested()) {
+    stack.pop_back();
+    while (!stack.empty() && stack.back()->IgnoreInHistoryRequested()) stack.pop_back();
+  } else if (top->ExitRequested()) {
     if (top->NestedInstruction()) _resultStateMachineInstruction = top->NestedInstruction();
-    _stackedInstructions.clear();
+    stack.clear();
   } else if (top->NextStateFactory()) {
     return RunState(top, std::move(children), std::move(token));
   } else {
@@ -118,6 +110,10 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
     _stackedInstructions.clear();
     co_return;
   }
+  // The same screen once more has the window that the last one may still be closing.
+  std::erase_if(_ending, [](const auto& state) { return state.second.IsDone(); });
+  if (const auto last = _ending.find(instruction->GetTypeOfState()); last != _ending.end())
+    co_return co_await last->second.Ended();
   // From before the state is made: its constructor may already change its mind.
   s_running.push_back({this, instruction->GetTypeOfState()});
   Subscription running([this] {
@@ -135,11 +131,10 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
   running.End();
 
   auto end = StopAndDispose(runner, token);
-  // The same screen once more has the window that this one is still closing.
-  auto left = _stackedInstructions;
-  FollowMarks(left);
-  const bool isSame = !left.empty() && left.back()->GetTypeOfState() == instruction->GetTypeOfState();
-  if (isSame || !instruction->DontAwaitStopAndDisposeRequested()) co_await std::move(end);
+  if (instruction->DontAwaitStopAndDisposeRequested())
+    _ending.emplace(instruction->GetTypeOfState(), std::move(end));
+  else
+    co_await std::move(end);
 }
 
 Task<InstructionPtr> StateMachineController::RunToResult(InstructionPtr instruction, RunnerPtr runner,

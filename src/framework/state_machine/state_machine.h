@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "framework/controllers_tree/controller_runner.h"
@@ -108,6 +109,7 @@ class StateMachineController final
   std::vector<RunnerOf<IStateMachineDecorator>> _decoratorRunners;
   std::shared_ptr<IStateMachineErrorHandler> _errorHandler;
   std::optional<CancellationTokenSource> _executeCancellationTokenSource;  // while a state runs
+  std::unordered_map<Type, Task<>> _ending;  // states for which the next one hasn't waited
   InstructionPtr _resultStateMachineInstruction = StateMachineInstruction::None;
 };
 

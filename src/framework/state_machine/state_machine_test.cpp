@@ -23,8 +23,8 @@ std::deque<std::string> s_answers;  // of the states, in the order in which they
 std::vector<std::string> s_log;
 std::map<InstructionPtr, std::string> s_names;
 
-// Reads an answer: a state's name ("B?" is ignored in history, "S" fails to stop), "none", "back", "exit", "exit X" or
-// "many B C D".
+// Reads an answer: a state's name ("B?" is ignored in history, "S" fails to stop, nobody waits for "I"), "none",
+// "back", "exit", "exit X" or "many B C D".
 InstructionPtr Instruction(const std::string& text);
 
 class State : public Implements<IStateController<std::string>> {
@@ -70,6 +70,7 @@ InstructionPtr Instruction(const std::string& text) {
   }
   const auto state = StateMachineInstruction::GoTo<State>([] { return New<State>(); }, text.substr(0, 1));
   s_names[state] = text;
+  if (text == "I") state->DontAwaitStopAndDispose();
   return text.ends_with("?") ? state->IgnoreInHistory() : state;
 }
 
@@ -174,16 +175,20 @@ TEST_F(StateMachineTest, AStateEndsBeforeTheNextBeginsUnlessNobodyWaits) {
   Frames(5);
   EXPECT_EQ(Outcome(run), "none");
 
-  // Both would have the same window, whichever way leads from one to the other.
-  for (const std::string way : {"none", "back"}) {
+  // Both would have the same window, whichever way leads from one to the other, and whatever is between them.
+  const struct {
+    std::deque<std::string> answers;
+    std::vector<std::string> calls;
+  } cases[] = {{{"none", "exit"}, {"observe", "", "stop H", "dispose H", "", "stop H", "dispose H"}},
+               {{"I", "back", "exit"},
+                {"observe", "", "stop H", "I", "stop I", "dispose H", "", "stop H", "dispose I", "dispose H"}}};
+  for (const auto& [answers, calls] : cases) {
     const auto again = Machine();
-    payload = Begin("A", {way, "exit"});
+    payload = Begin("A", answers);
     payload.Instruction = StateMachineInstruction::GoTo<Hasty>([] { return New<Hasty>(); }, "H");
-    if (way == "back")
-      payload.Instruction = StateMachineInstruction::GoToMany({payload.Instruction, payload.Instruction});
     run = game::Run(again, payload, {});
     Frames(5);
-    EXPECT_THAT(s_log, ElementsAre("observe", "", "stop H", "dispose H", "", "stop H", "dispose H")) << way;
+    EXPECT_EQ(s_log, calls);
   }
 }
 
