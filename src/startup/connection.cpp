@@ -166,7 +166,8 @@ void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
   if (!IsShown<MaintenancePopup>() && !IsInBattle()) Show();
 }
 
-// A loss that a battle has kept from the player is told behind it. Without a network no failed login would do so.
+// What was said while a battle loaded makes way for it. A loss that it has kept from the player is told behind it, as
+// without a network no failed login would do so.
 void ReconnectMetaWidget::FollowBattles() {
   const bool isInBattle = IsInBattle();
   if (std::exchange(_wasInBattle, isInBattle) == isInBattle) return;
