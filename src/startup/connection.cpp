@@ -166,14 +166,14 @@ void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
   if (!IsShown<MaintenancePopup>() && !IsInBattle()) Show();
 }
 
-// A loss that a battle has kept from the player is told behind it. Without a network no failed login would do so.
+// What was said while a battle loaded makes way for it. A loss that it has kept from the player is told behind it, as
+// without a network no failed login would do so.
 void ReconnectMetaWidget::FollowBattles() {
   const bool isInBattle = IsInBattle();
-  if (std::exchange(_wasInBattle, isInBattle) == isInBattle || !MetaServer::Instance()->Services()->IsDisconnected())
-    return;
-  if (isInBattle)
-    HideAll<ReconnectMetaUIWindowCritical>();
-  else if (_mustUpdate)  // It would be long until another login says so.
+  if (std::exchange(_wasInBattle, isInBattle) == isInBattle) return;
+  if (isInBattle) return HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
+  if (!MetaServer::Instance()->Services()->IsDisconnected()) return;
+  if (_mustUpdate)  // It would be long until another login says so.
     UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
   else if (_canReconnect && !IsShown<MaintenancePopup>() && !IsShown<UpdateRequiredPopup>())
     Show();

@@ -366,6 +366,15 @@ TEST_F(OutsideServicesTest, RemindersFollowThePlayersChoiceAndTheFocus) {
   EXPECT_FALSE(GlobalServices::Get<INotificationController>()->IsNotificationEnabled());
 }
 
+TEST_F(OutsideServicesTest, WhoeverTurnsAwayWhileTheGameStartsIsRemindedToo) {
+  Start({.services = [](ContainerBuilder& builder) {
+    builder.RegisterBuildCallback([](Resolver&) { Application::Focuses().Raise(false); });
+  }});
+  EXPECT_THAT(GlobalServices::Get<IDeviceNotifications>()->Pending(), Not(IsEmpty()));
+  Application::Focuses().Raise(true);
+  EXPECT_THAT(GlobalServices::Get<IDeviceNotifications>()->Pending(), IsEmpty());
+}
+
 TEST_F(OutsideServicesTest, TheInvitationToRemindersGivesWayToAnotherScreen) {
   Start({.player = "veteran", .isPhone = true});
   ExpectMenu();

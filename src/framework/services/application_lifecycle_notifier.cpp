@@ -25,6 +25,7 @@ void ApplicationLifecycleNotifier::OnPause(bool isPaused) {
 
 void ApplicationLifecycleNotifier::OnFocus(bool hasFocus) {
   s_log.Information("Application focuses: {0}", hasFocus);
+  _hasFocus = hasFocus;
   CallSafely([&] { _focuses.Raise(hasFocus); });
 }
 

@@ -13,6 +13,7 @@ class IApplicationLifecycleNotifier : public virtual Object {
   virtual Event<bool>& ApplicationPauses() = 0;   // true when it is paused, false when it goes on
   virtual Event<bool>& ApplicationFocuses() = 0;  // true when it gains the focus, false when it loses it
   virtual Event<>& ApplicationQuit() = 0;
+  virtual bool HasFocus() const = 0;
 };
 
 class ApplicationLifecycleNotifier final : public Implements<IApplicationLifecycleNotifier> {
@@ -22,6 +23,7 @@ class ApplicationLifecycleNotifier final : public Implements<IApplicationLifecyc
   Event<bool>& ApplicationPauses() override { return _pauses; }
   Event<bool>& ApplicationFocuses() override { return _focuses; }
   Event<>& ApplicationQuit() override { return _quit; }
+  bool HasFocus() const override { return _hasFocus; }
 
  private:
   void OnPause(bool isPaused);
@@ -31,6 +33,7 @@ class ApplicationLifecycleNotifier final : public Implements<IApplicationLifecyc
   Event<bool> _pauses;
   Event<bool> _focuses;
   Event<> _quit;
+  bool _hasFocus = true;
 };
 
 void RegisterApplicationLifecycleNotifier(ContainerBuilder& builder);

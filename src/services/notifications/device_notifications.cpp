@@ -1,14 +1,14 @@
 #include "services/notifications/device_notifications.h"
 
+#include "framework/services/application_lifecycle_notifier.h"
 #include "platform/device/application.h"
 #include "platform/notices/desktop_notice.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
 
-DesktopNotifications::DesktopNotifications()
-    : _focuses(Application::Focuses().Subscribe([this](bool hasFocus) { _hasFocus = hasFocus; })),
-      _frames(FrameLoop::AddListener(FramePhase::Update, [this] { ShowDue(); })) {}
+DesktopNotifications::DesktopNotifications(std::shared_ptr<IApplicationLifecycleNotifier> lifecycle)
+    : _lifecycle(std::move(lifecycle)), _frames(FrameLoop::AddListener(FramePhase::Update, [this] { ShowDue(); })) {}
 
 void DesktopNotifications::Post(DeviceNotification notification) {
   Cancel(notification.id);
@@ -23,7 +23,8 @@ void DesktopNotifications::ShowDue() {
   if (_pending.empty()) return;
   std::erase_if(_pending, [this, now = DeviceClock::UtcNow()](const DeviceNotification& notification) {
     const bool isDue = notification.fireTime <= now;
-    if (isDue && !_hasFocus) ShowDesktopNotice(Application::ProductName(), notification.title, notification.text);
+    if (isDue && !_lifecycle->HasFocus())
+      ShowDesktopNotice(Application::ProductName(), notification.title, notification.text);
     return isDue;
   });
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -11,6 +12,8 @@
 #include "platform/core/subscription.h"
 
 namespace game {
+
+class IApplicationLifecycleNotifier;
 
 struct DeviceNotification {
   int id = 0;  // posting an id again replaces the notification
@@ -48,7 +51,7 @@ class INotificationPermission : public virtual Object {
 // that falls due while the game has the focus isn't shown.
 class DesktopNotifications final : public Implements<IDeviceNotifications, INotificationPermission, IDisposable> {
  public:
-  DesktopNotifications();
+  explicit DesktopNotifications(std::shared_ptr<IApplicationLifecycleNotifier> lifecycle);
 
   void Post(DeviceNotification notification) override;
   void Cancel(int id) override;
@@ -64,9 +67,8 @@ class DesktopNotifications final : public Implements<IDeviceNotifications, INoti
  private:
   void ShowDue();
 
+  const std::shared_ptr<IApplicationLifecycleNotifier> _lifecycle;
   std::vector<DeviceNotification> _pending;
-  bool _hasFocus = true;
-  Subscription _focuses;
   Subscription _frames;
 };
 

@@ -5,6 +5,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
+#include "framework/services/application_lifecycle_notifier.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/guid.h"
@@ -70,6 +71,7 @@ void NotificationScheduler::InitializeNotifications() {
   CancelLocalNotifications();
   _focuses = Application::Focuses().Subscribe(
       [this](bool hasFocus) { hasFocus ? CancelLocalNotifications() : ScheduleNotifications(); });
+  if (!_lifecycle->HasFocus()) ScheduleNotifications();  // The player has turned away during the start.
   s_log.Information("NotificationScheduler initialized.");
 }
 

@@ -13,6 +13,7 @@
 
 namespace game {
 
+class IApplicationLifecycleNotifier;
 class IFeatureFlags;
 class INotificationController;
 class ITimeService;
@@ -57,11 +58,13 @@ class NotificationScheduler final : public Implements<IDisposable> {
  public:
   NotificationScheduler(std::shared_ptr<INotificationController> controller,
                         std::shared_ptr<ILocalNotificationsRepository> repository,
-                        std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<ITimeService> timeService)
+                        std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<ITimeService> timeService,
+                        std::shared_ptr<IApplicationLifecycleNotifier> lifecycle)
       : _controller(std::move(controller)),
         _repository(std::move(repository)),
         _featureFlags(std::move(featureFlags)),
-        _timeService(std::move(timeService)) {}
+        _timeService(std::move(timeService)),
+        _lifecycle(std::move(lifecycle)) {}
 
   void InitializeNotifications();
   void Dispose() override;
@@ -74,6 +77,7 @@ class NotificationScheduler final : public Implements<IDisposable> {
   const std::shared_ptr<ILocalNotificationsRepository> _repository;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<ITimeService> _timeService;
+  const std::shared_ptr<IApplicationLifecycleNotifier> _lifecycle;
   Subscription _focuses;
 };
 

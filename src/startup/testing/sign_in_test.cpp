@@ -202,7 +202,11 @@ TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
       << TestLog::Install().Text();
   const auto lobby = Scenes::Active();
   const auto battle = Scenes::Create(std::string(SceneName::Coastlane));
+  _backend->SetStatus({ServerStatus::Mode::Maintenance, ToEpochMilli(DeviceClock::UtcNow()) + 60'000});
+  ASSERT_TRUE(TestClient::RunUntil(&IsShown<MaintenancePopup>));  // while the battle is still loading
   Scenes::SetActive(battle);
+  TestClient::Pass(std::chrono::seconds(1));
+  EXPECT_FALSE(IsShown<MaintenancePopup>());
   _backend.reset();
   ASSERT_TRUE(TestClient::RunUntil([] { return MetaServer::Instance()->Services()->IsDisconnected(); }));
   TestClient::Pass(std::chrono::seconds(20));
@@ -221,6 +225,9 @@ TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
   Scenes::SetActive(lobby);
   TestClient::Pass(std::chrono::seconds(1));
   EXPECT_TRUE(IsShown<UpdateRequiredPopup>());
+  Scenes::SetActive(battle);
+  TestClient::Pass(std::chrono::seconds(1));
+  EXPECT_FALSE(IsShown<UpdateRequiredPopup>());
 }
 
 TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
