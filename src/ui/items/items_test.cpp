@@ -298,6 +298,8 @@ TEST_F(ItemWidgetsTest, PicturesShowTheLastItem) {
   EXPECT_FALSE(slow.IsDone());
   Finish(slow);
   EXPECT_EQ(shown(), "Box");
+  Finish(picture->Init(Some<ListItem>("unknown"), 0));
+  EXPECT_EQ(shown(), "nothing");
 
   Finish(picture->Init(Some<ProfileAvatarItem>("face"), 0));
   Finish(picture->Init(Some<ProfileAvatarItem>("face"), -1));
