@@ -164,6 +164,16 @@ TEST_F(ItemsJourney, ACardShowsItsLastItemAndIntroducesASkinOnce) {
   EXPECT_THAT(Texts("Slot"), Contains("Special"));
 }
 
+TEST_F(ItemsJourney, TheRulesOfJokersGoWithTheirScreen) {
+  StartWithTable();
+  Put<UIRewardCard>("Items/RewardCard", "Joker")->Initialize(ItemOf("joker_epic#2"));
+  Click("Joker");
+  ClickText("Details");
+  Expect("JokerPopupRulesWindow");
+  _table->GetGameObject()->SetActive(false);
+  ExpectGone("JokerPopupRulesWindow");
+}
+
 TEST_F(ItemsJourney, ACardWhosePictureIsMissingStopsLoading) {
   StartWithTable({.config = R"({"profileAvatars": {"avatar_new": {"rewardSprite": "Art/AvatarNew.svg"}}})"});
   AllowError("Art/AvatarNew.svg");

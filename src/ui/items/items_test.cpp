@@ -318,6 +318,11 @@ TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
   Finish(configurator->OpenRulesPopup(gone.Token()));
   EXPECT_THAT(_tooltips->log, ElementsAre("hide"));
   const auto rules = UIService::TryGetLoadedWindow<JokerPopupRulesWindow>();
+  // While it still appears, too.
+  configurator->GetShowDetailsCallback({})();
+  Frames(2, 50ms);
+  Escape();
+  Frames(10, 50ms);
   for (const bool byKey : {true, false}) {
     EXPECT_FALSE(rules->Shown());
     configurator->GetShowDetailsCallback({})();
