@@ -31,6 +31,7 @@
 #include "ui/items/reward_details.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
 #include "ui/testing/test_interface.h"
 #include "ui/tooltips/tooltip_models.h"
@@ -61,6 +62,7 @@ class Tooltips final : public Implements<ITooltipSystem> {
  private:
   std::shared_ptr<ITooltipModel> FindModel(Type model) override {
     if (model == Type::Of<SimpleTooltipModel>()) return New<SimpleTooltipModel>();
+    if (model == Type::Of<BattlePassTooltipModel>()) return New<BattlePassTooltipModel>();
     return New<RankedMatchTooltipModel>();
   }
   Task<bool> Show(TooltipRequest request) override {
@@ -334,6 +336,16 @@ TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
     Frames(10, 50ms);
   }
   EXPECT_FALSE(rules->Shown());
+}
+
+TEST_F(ItemWidgetsTest, WhatHasNoTextsOpensNoTooltip) {
+  LoadLooks();
+  const auto fund = Some<GrowthFundItem>("usa", false);
+  TooltipExtensions::ShowTooltip(*fund, {}, {});
+  TooltipExtensions::ShowBattlePassTooltip(*fund, {}, false);
+  EXPECT_THAT(_tooltips->log, ::testing::IsEmpty());
+  TooltipExtensions::ShowBattlePassTooltip(*fund, {}, true);  // says that the pass is needed
+  EXPECT_THAT(_tooltips->log, ElementsAre("BattlePassTooltip"));
 }
 
 TEST_F(ItemWidgetsTest, AmountsFollowTheProfile) {
