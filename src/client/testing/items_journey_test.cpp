@@ -138,7 +138,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
 }
 
 TEST_F(ItemsJourney, ACardShowsItsLastItemAndIntroducesASkinOnce) {
-  StartWithTable();
+  StartWithTable({.config = R"({"lootboxes": {"crate_of_coins": {"level": 1, "leagueRewards": {"0": "Coins#500"}}}})"});
   const auto card = Put<UIRewardCard>("Items/RewardCard", "Refilled");
   const auto slow = card->InitializeAsync(ItemOf("avatar_pilot"));
   card->Initialize(ChanceItem(0.125, "3 - 6", ItemOf("Tokens")));
@@ -147,6 +147,9 @@ TEST_F(ItemsJourney, ACardShowsItsLastItemAndIntroducesASkinOnce) {
   EXPECT_THAT(TextsOfTooltip("SimpleTooltip"), Contains("Chance: 12.5%"));
   EXPECT_THAT(Texts("Refilled"), ElementsAre("3 - 6"));
   EXPECT_EQ(PartAt<Image>(card, "IconImage")->GetSprite()->Name(), "Tokens");
+  // The crate knows none of the higher leagues, and gives the same there.
+  Finish(card->InitializeAsync(ItemOf("crate_of_coins")));
+  EXPECT_THAT(Texts("Refilled"), ElementsAre("500"));
 
   const auto slot = Put<UIRewardCardSlot>("Items/RewardCardSlot", "Slot");
   Lines introduced;
@@ -159,6 +162,16 @@ TEST_F(ItemsJourney, ACardShowsItsLastItemAndIntroducesASkinOnce) {
   EXPECT_TRUE(slot->IsShown());
   EXPECT_THAT(introduced, ElementsAre("usa_tank_winter"));
   EXPECT_THAT(Texts("Slot"), Contains("Special"));
+}
+
+TEST_F(ItemsJourney, TheRulesOfJokersGoWithTheirScreen) {
+  StartWithTable();
+  Put<UIRewardCard>("Items/RewardCard", "Joker")->Initialize(ItemOf("joker_epic#2"));
+  Click("Joker");
+  ClickText("Details");
+  Expect("JokerPopupRulesWindow");
+  _table->GetGameObject()->SetActive(false);
+  ExpectGone("JokerPopupRulesWindow");
 }
 
 TEST_F(ItemsJourney, ACardWhosePictureIsMissingStopsLoading) {

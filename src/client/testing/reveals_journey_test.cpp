@@ -224,6 +224,17 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
   Click("FinalButton");
   ExpectGone(kLootbox);
   EXPECT_EQ(Camera::Main(), camp);
+
+  // A tap before that screen has come doesn't begin the page with all cards behind it.
+  Show({.reward = "lootbox_small", .addedItems = Gain("usa_tank#3")});
+  Until([this] { return TapAnywhere(), Find("NewUnitUIView") != nullptr; }, "the new unit");
+  Continue("NewUnitUIView");
+  Wait(1s);
+  CheckScreen();
+  EXPECT_FALSE(Find("FinalButton"));
+  TapAnywhere();
+  Expect("CardsAllContainer", "Tank");
+  Click("FinalButton");
 }
 
 TEST_P(RevealsJourney, AFundThatIsPaidMeanwhileIsSeenAfterwards) {

@@ -253,7 +253,9 @@ void LootboxRewardsShowMode::OnOutFinishEvent() {
     ShowReward();
 }
 
+// The screen of a new unit would cover what a press before it has brought, and bring the unit's card back over it.
 void LootboxRewardsShowMode::OnTap() {
+  if (_currentReward->IsIntroducing()) return;
   const bool isLeftOver = _showingState == ShowingState::AllRewards && _currentReward->IsShown();
   if (_showingState != ShowingState::WaitingUser && !isLeftOver) return;
   _currentReward->Hide();
@@ -263,6 +265,7 @@ void LootboxRewardsShowMode::OnTap() {
 }
 
 void LootboxRewardsShowMode::Skip() {
+  if (_currentReward->IsIntroducing()) return;
   SetCountRewards(0);
   SetState(ShowingState::AllRewards);
   _currentReward->Hide();

@@ -25,7 +25,7 @@ Task<> MetaItemImage::Init(std::shared_ptr<const Item> item, int alternativeOpti
     const auto sprite = co_await VisualConfigUtils::GetSprite(item, _assetProvider.Get(), alternativeOptions);
     if (_item != item || !_image) co_return;
     _image->SetSprite(sprite);
-    _image->SetEnabled(true);
+    _image->SetEnabled(sprite != nullptr);
   } catch (...) {
     if (_item == item) _item = nullptr;  // so that it can be tried again
     throw;

@@ -31,6 +31,7 @@
 #include "ui/items/reward_details.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
 #include "ui/testing/test_interface.h"
 #include "ui/tooltips/tooltip_models.h"
@@ -61,6 +62,7 @@ class Tooltips final : public Implements<ITooltipSystem> {
  private:
   std::shared_ptr<ITooltipModel> FindModel(Type model) override {
     if (model == Type::Of<SimpleTooltipModel>()) return New<SimpleTooltipModel>();
+    if (model == Type::Of<BattlePassTooltipModel>()) return New<BattlePassTooltipModel>();
     return New<RankedMatchTooltipModel>();
   }
   Task<bool> Show(TooltipRequest request) override {
@@ -298,6 +300,8 @@ TEST_F(ItemWidgetsTest, PicturesShowTheLastItem) {
   EXPECT_FALSE(slow.IsDone());
   Finish(slow);
   EXPECT_EQ(shown(), "Box");
+  Finish(picture->Init(Some<ListItem>("unknown"), 0));
+  EXPECT_EQ(shown(), "nothing");
 
   Finish(picture->Init(Some<ProfileAvatarItem>("face"), 0));
   Finish(picture->Init(Some<ProfileAvatarItem>("face"), -1));
@@ -316,6 +320,11 @@ TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
   Finish(configurator->OpenRulesPopup(gone.Token()));
   EXPECT_THAT(_tooltips->log, ElementsAre("hide"));
   const auto rules = UIService::TryGetLoadedWindow<JokerPopupRulesWindow>();
+  // While it still appears, too.
+  configurator->GetShowDetailsCallback({})();
+  Frames(2, 50ms);
+  Escape();
+  Frames(10, 50ms);
   for (const bool byKey : {true, false}) {
     EXPECT_FALSE(rules->Shown());
     configurator->GetShowDetailsCallback({})();
@@ -327,6 +336,16 @@ TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
     Frames(10, 50ms);
   }
   EXPECT_FALSE(rules->Shown());
+}
+
+TEST_F(ItemWidgetsTest, WhatHasNoTextsOpensNoTooltip) {
+  LoadLooks();
+  const auto fund = Some<GrowthFundItem>("usa", false);
+  TooltipExtensions::ShowTooltip(*fund, {}, {});
+  TooltipExtensions::ShowBattlePassTooltip(*fund, {}, false);
+  EXPECT_THAT(_tooltips->log, ::testing::IsEmpty());
+  TooltipExtensions::ShowBattlePassTooltip(*fund, {}, true);  // says that the pass is needed
+  EXPECT_THAT(_tooltips->log, ElementsAre("BattlePassTooltip"));
 }
 
 TEST_F(ItemWidgetsTest, AmountsFollowTheProfile) {

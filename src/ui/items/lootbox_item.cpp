@@ -100,6 +100,7 @@ void UIRewardCardSlot::OnInFinish() {
 
 Task<> UIRewardCardSlot::Introduce(GoToState goToState, std::string id) {
   if (!goToState) co_return;
+  const auto turn = _introduction.TryEnter();
   co_await Delay(kPauseBeforeIntroduction, DestroyToken());
   co_await goToState(std::move(id));
   if (_animationController) _animationController->ShowImmediately();

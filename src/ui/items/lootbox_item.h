@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/animation/animator.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "ui/items/reward_card.h"
 
 namespace game {
@@ -59,6 +60,7 @@ class UIRewardCardSlot final : public Component {
   void Hide() { _animationController->HideAnimated(); }
   void SetActive(bool isActive);
   bool IsShown() const { return _isShown; }
+  bool IsIntroducing() const { return _introduction.IsBusy(); }  // from a moment before that screen until its end
   Ref<UILootboxItem> AnimationController() const { return _animationController; }
 
   void Visit(Fields& fields) override;
@@ -76,6 +78,7 @@ class UIRewardCardSlot final : public Component {
   bool _isShown = false;
   GoToState _onGoToNewUnitSkinState;
   GoToState _onGoToNewUnitState;
+  OneAtATime _introduction;
   std::vector<Subscription> _subscriptions;
 };
 

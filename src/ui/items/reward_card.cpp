@@ -121,12 +121,12 @@ std::string FooterTermOf(const Item& item, bool showGeneralShards) {
   return "";
 }
 
-// The contents of a lootbox of coins in the player's league.
+// The contents of a lootbox of coins in the player's league, or the nearest one that it knows.
 std::shared_ptr<Item> CoinsIn(const Item& lootbox) {
   const auto config = MetaServer::Config();
-  const auto league = config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent());
-  const auto* const rewards = config->lootboxes.At(lootbox.Id)->leagueRewards.Find(league);
-  return rewards ? FirstItemOf(*rewards) : nullptr;
+  const auto& rewards = config->lootboxes.At(lootbox.Id)->leagueRewards;
+  const int last = std::max(static_cast<int>(rewards.size()) - 1, 0);
+  return FirstItemOf(rewards.Get(std::clamp(MetaServer::Profile()->LeagueIdx(*config), 0, last)));
 }
 
 std::shared_ptr<IRewardCardConfigurator> ConfiguratorOf(const Item& item) {

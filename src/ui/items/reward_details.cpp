@@ -13,7 +13,7 @@ Task<> JokerRewardCardConfigurator::OpenRulesPopup(CancellationToken token) {
   if (const auto tooltips = _tooltipSystem.lock()) tooltips->HideTooltips();
   const auto window = co_await UIService::PreloadWindow<JokerPopupRulesWindow>();
   window->ResetScroll();
-  if (!token.IsCancelled()) co_await window->ShowView(token, true);
+  co_await window->ShowView(token, true);
 }
 
 void JokerPopupRulesWindow::Visit(Fields& fields) {
@@ -23,12 +23,13 @@ void JokerPopupRulesWindow::Visit(Fields& fields) {
 }
 
 Task<> JokerPopupRulesWindow::ShowView(CancellationToken token, bool isAnimated) {
-  co_await RawLightWindow::ShowView(std::move(token), isAnimated);
-  _waysOut.clear();
-  if (!Shown()) co_return;
+  if (token.IsCancelled()) return CompletedTask();
   const auto close = [this] { HideView({}, true).Forget(); };
+  _waysOut.clear();
   _waysOut.push_back(OnCloseClick.Subscribe(close));
   _waysOut.push_back(_closeButton->Clicked.Subscribe(close));
+  _waysOut.push_back(token.Register(close));
+  return RawLightWindow::ShowView(std::move(token), isAnimated);
 }
 
 Task<> JokerPopupRulesWindow::HideView(CancellationToken token, bool isAnimated) {

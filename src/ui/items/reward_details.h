@@ -35,7 +35,7 @@ class JokerRewardCardConfigurator final : public Implements<IRewardCardConfigura
   const std::weak_ptr<ITooltipSystem> _tooltipSystem;  // which keeps the callback with its last tooltip
 };
 
-// Hides itself when the player has read enough.
+// Hides itself when the player has read enough, or the token is cancelled.
 class JokerPopupRulesWindow final : public RawLightUIWindow<JokerPopupRulesWindow> {
  public:
   Task<> ShowView(CancellationToken token, bool isAnimated) override;

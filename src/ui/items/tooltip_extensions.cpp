@@ -49,6 +49,7 @@ void TooltipExtensions::ShowTooltip(const Item& item, const Vector3& position, I
 void TooltipExtensions::ShowBattlePassTooltip(const Item& item, const Vector3& position, bool withBattlePassText) {
   if (item.As<CardShardItem>()) return ShowCardTooltip(item, position, std::nullopt);
   auto values = Describe(item, std::nullopt);
+  if (!withBattlePassText && !HasValue(values.title + values.description)) return;
   if (item.As<JokerItem>())
     values.itemsPreviewCallback = New<JokerRewardCardConfigurator>(System())->GetShowDetailsCallback({});
   ShowBattlePassTooltip({.title = std::move(values.title),
