@@ -154,7 +154,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
   ShopOperations::Jokers _jokers;
 };
 
-// Offers the exchange in the lobby while there are jokers.
+// Offers the exchange in the lobby once there are jokers that it hasn't been offered for.
 template <JokerType kType, class TInterface>
 class JokersPrioritization final : public Implements<TInterface> {
  public:

@@ -1,4 +1,4 @@
-// The exchange of jokers, as other screens know it.
+// The exchange and the sale of jokers, as other screens know them.
 #pragma once
 
 #include <functional>
@@ -18,11 +18,11 @@ struct Profile;
 
 namespace game {
 
-// Offers the exchange while the player has jokers to spend.
+// Offers the exchange once the player has jokers that he has had no chance to spend.
 class IJokersFeaturePrioritization : public Implements<IPrioritizingFeature> {};
 
-// Sells the last shards of a unit's or a general's next level for jokers. A unit may be given as a card that is ahead
-// of the profile's.
+// Sells the last shards that a unit or a general lacks for its next level, as jokers for tokens. A unit may be given as
+// a card that is ahead of the profile's.
 class IJokerOfferService : public virtual Object {
  public:
   using Card = protomodel::cards::Card;

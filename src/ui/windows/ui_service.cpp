@@ -358,6 +358,7 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
   RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
   operation.End();
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
+  CloseOwnedByLeft();
   if (window) UnmapUIObjects(window->GetTransform());
   s_log.Information("[{0}] was closed", name);
 }

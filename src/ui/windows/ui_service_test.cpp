@@ -691,6 +691,18 @@ TEST_F(UIServiceTest, AWindowClosesWithTheStateThatItWasOpenedIn) {
     FinishSoon(UIService::CloseWindow<Troops>(false));
     EXPECT_EQ(Seen(), "Home ");
   }
+
+  const auto beside = GameObject::Create<RectTransform>("Notice", _container)->AddComponent<Notice>();
+  beside->SetUsedInState(true);
+  FinishSoon(beside->ShowView({}, true));
+  const auto untilLeft = UIService::UntilLeft();
+  FinishSoon(UIService::OpenWindow<Offer>(false));
+  EXPECT_FALSE(untilLeft.IsCancelled());
+  beside->SetUsedInState(false);
+  FinishSoon(beside->HideView({}, true));
+  Frames(20, 20ms);
+  EXPECT_TRUE(untilLeft.IsCancelled());
+  EXPECT_EQ(Seen(), "Home ");
 }
 
 TEST_F(UIServiceTest, ElementsFollowTheirId) {
