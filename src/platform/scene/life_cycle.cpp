@@ -103,6 +103,8 @@ void LifeCycle::SetTransform(GameObject& object, Transform& transform) {
     transform._position = old->_position;
     transform._rotation = old->_rotation;
     transform._scale = old->_scale;
+    transform._world = old->_world;
+    transform._isWorldStale = old->_isWorldStale;  // as all below take it to be
     transform._parent = old->_parent;
     if (transform._parent) std::ranges::replace(transform._parent->_children, old, &transform);
     transform._children = std::move(old->_children);
