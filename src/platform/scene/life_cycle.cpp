@@ -274,7 +274,8 @@ void LifeCycle::EndDestroyed() {
   Leave(ending);
   std::vector<std::shared_ptr<SceneObject>> ended;
   ended.reserve(ending.components.size() + ending.objects.size());
-  for (const auto* const component : ending.components) ended.push_back(EndLife(component->_id));
+  for (auto* const component : ending.components)
+    if (Ref(component)) ended.push_back(EndLife(component->_id));  // A callback may have replaced a transform.
   for (const auto* const object : ending.objects) ended.push_back(EndLife(object->_id));
   for (const auto& object : ended)
     if (object->_destroyed) CallSafely([&] { object->_destroyed->Cancel(); });

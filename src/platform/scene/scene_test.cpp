@@ -346,6 +346,11 @@ TEST_F(SceneTest, ComponentsBringWhatTheyNeed) {
     EXPECT_EQ(one->GetComponents<Companion>().size(), 1U) << one->Name();
     EXPECT_TRUE(one->GetTransform()->As<Frameless>()) << one->Name();
   }
+  const auto last = GameObject::Create("last");
+  last->AddComponent<Probe>()->In["destroy"] = [&] { last->AddComponent<Sociable>(); };
+  Destroy(last);
+  Frames(1);
+  EXPECT_FALSE(last);
 }
 
 class Elsewhere;  // only declared here
