@@ -103,6 +103,8 @@ void LifeCycle::SetTransform(GameObject& object, Transform& transform) {
     transform._position = old->_position;
     transform._rotation = old->_rotation;
     transform._scale = old->_scale;
+    transform._world = old->_world;
+    transform._isWorldStale = old->_isWorldStale;  // as all below take it to be
     transform._parent = old->_parent;
     if (transform._parent) std::ranges::replace(transform._parent->_children, old, &transform);
     transform._children = std::move(old->_children);
@@ -272,7 +274,8 @@ void LifeCycle::EndDestroyed() {
   Leave(ending);
   std::vector<std::shared_ptr<SceneObject>> ended;
   ended.reserve(ending.components.size() + ending.objects.size());
-  for (const auto* const component : ending.components) ended.push_back(EndLife(component->_id));
+  for (auto* const component : ending.components)
+    if (Ref(component)) ended.push_back(EndLife(component->_id));  // A callback may have replaced a transform.
   for (const auto* const object : ending.objects) ended.push_back(EndLife(object->_id));
   for (const auto& object : ended)
     if (object->_destroyed) CallSafely([&] { object->_destroyed->Cancel(); });

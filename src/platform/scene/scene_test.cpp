@@ -330,12 +330,15 @@ TEST_F(SceneTest, ComponentsBringWhatTheyNeed) {
   const auto object = GameObject::Create("object");
   object->GetTransform()->SetLocalPosition({1, 2, 3});
   const auto child = GameObject::Create("child", object->GetTransform())->GetTransform();
+  EXPECT_EQ(child->Position(), (Vector3{1, 2, 3}));
   const auto before = object->GetTransform();
   object->AddComponent<Sociable>();
   EXPECT_FALSE(before);
   EXPECT_TRUE(object->GetTransform()->As<Frameless>());
   EXPECT_EQ(object->GetTransform(), child->Parent());
   EXPECT_EQ(child->Position(), (Vector3{1, 2, 3}));
+  object->GetTransform()->SetLocalPosition({4, 5, 6});
+  EXPECT_EQ(child->Position(), (Vector3{4, 5, 6}));
   for (const auto& one :
        {object, Instantiate(object), Instantiate(LoadTemplate("a", R"({"Sociable": {}, "Companion": {}})")),
         Instantiate(LoadTemplate("b", R"({"Sociable": {}})")),
@@ -343,6 +346,11 @@ TEST_F(SceneTest, ComponentsBringWhatTheyNeed) {
     EXPECT_EQ(one->GetComponents<Companion>().size(), 1U) << one->Name();
     EXPECT_TRUE(one->GetTransform()->As<Frameless>()) << one->Name();
   }
+  const auto last = GameObject::Create("last");
+  last->AddComponent<Probe>()->In["destroy"] = [&] { last->AddComponent<Sociable>(); };
+  Destroy(last);
+  Frames(1);
+  EXPECT_FALSE(last);
 }
 
 class Elsewhere;  // only declared here
