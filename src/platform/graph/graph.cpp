@@ -81,7 +81,10 @@ class Graph::State final : public Object {
     _end.Cancel();
     for (const auto& node : _nodes.all) {
       try {
-        if (auto* const event = dynamic_cast<EventNode*>(node.get())) event->StopListening();
+        if (auto* const event = dynamic_cast<EventNode*>(node.get())) {
+          event->_behind = nullptr;  // An event that is being raised may still reach it.
+          event->StopListening();
+        }
         node->OnEnd();
       } catch (...) {
         Report(ClassNameOf(*node), std::current_exception());
@@ -291,7 +294,9 @@ Task<Exit> WaitingNode::Enter(std::string, CancellationToken token) {
   co_return Exit::Behind();
 }
 
-void EventNode::StartFlow() { GetGraph().StartFlow(*_behind, 1); }
+void EventNode::StartFlow() {
+  if (_behind) GetGraph().StartFlow(*_behind, 1);
+}
 
 void RegisterGraphClasses() {
   ComponentClasses::Register<GraphRunner>();
