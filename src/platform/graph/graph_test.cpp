@@ -181,6 +181,11 @@ TEST_F(GraphTest, AnEventOfALeftStateStartsNothing) {
   EXPECT_THAT(TakeSaid(), ElementsAre("end"));
 }
 
+TEST_F(GraphTest, StatesThatLeadToEachOtherWithoutAWaitAreReported) {
+  Run(R"({"states": {"Menu": [["Start", {"GoToState": "Shop"}]], "Shop": [["Start", {"GoToState": "Menu"}]]}})");
+  EXPECT_EQ(_errors.size(), 1u);
+}
+
 TEST_F(GraphTest, AFailureEndsItsFlowOnlyAndSaysWhereItWas) {
   Run(R"({"flows": [["Start", "Fail", {"Say": "never"}], ["Start", {"Say": "other"}],
                     ["Start", {"Say": "", "id": "round"}, {"GoTo": "round"}]]})");
