@@ -226,6 +226,8 @@ void ListenToSignals() {
     const auto earlier = std::signal(signal, [](int) { s_isAskedToEnd = 1; });
     if (signal == SIGHUP && earlier == SIG_IGN) std::signal(signal, SIG_IGN);
   }
+  // Whoever reads what the client prints may end first. Programs that it starts would inherit SIG_IGN.
+  std::signal(SIGPIPE, [](int) {});
 }
 
 int Main(const Options& options) {

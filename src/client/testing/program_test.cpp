@@ -71,6 +71,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     Program game(environment, options);
     ASSERT_TRUE(game.Logs(awaited)) << game.Log();
     EXPECT_EQ(TextOf(Format("/proc/{0}/maps", game.Id())).find("RenderSystem") != std::string::npos, draws);
+    kill(game.Id(), SIGPIPE);  // Whoever has read what it prints is gone.
     if (signal == kClose)
       CloseWindowsOf(game.Id());
     else

@@ -31,6 +31,7 @@ TEST(FormatTest, FillsTemplates) {
       {Format("{0} {1}", Status::Started, static_cast<Status>(5)), "Started 5"},
       {Format("{0} {1} {2}", 0.1f, 1e15, -2.50), "0.1 1E+15 -2.5"},
       {Format("{0:F2} {1:F1} {2:F0}", 0.125, 0.25, 2.5), "0.13 0.3 3"},
+      {Format("{0:F1} {1:F1} {2:F2}", 9.45, 9.45f, std::numeric_limits<double>::denorm_min()), "9.5 9.5 0.00"},
       {Format("{0:N0} {1:N1}", 1234567, -1234.56), "1,234,567 -1,234.6"},
       {Format("{0:N0} {1:N1}", std::nan(""), -std::numeric_limits<float>::infinity()), "NaN -Infinity"},
       {Format("{0:X4}", 255), "00FF"},

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <iterator>
 
 #include "platform/core/number_signs.h"
@@ -32,12 +33,14 @@ int Digits(std::string_view format, int otherwise) {
   return digits;
 }
 
+double Parsed(const std::string& number) { return std::strtod(number.c_str(), nullptr); }
+
 // Rounds half away from zero on the value's first 15 digits, as players expect of 0.125 -> "0.13".
 std::string Fixed(double value, int decimals) {
   if (!std::isfinite(value)) return std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity";
   if (decimals <= 15 && std::abs(value) < 1e15) {
     const auto scale = std::pow(10.0, decimals);
-    const auto scaled = std::stod(fmt::format("{:.15g}", value * scale));
+    const auto scaled = Parsed(fmt::format("{:.15g}", value * scale));
     const auto rounded = std::round(scaled) / scale;
     if (std::abs(scaled) < 9e15) return fmt::format("{:.{}f}", rounded == 0 ? 0.0 : rounded, decimals);
   }
@@ -88,11 +91,12 @@ std::string Whole(T value, std::string_view format) {
 template <class T>
 std::string Real(T value, std::string_view format) {
   if (format.empty()) return Shortest(value);
+  const auto written = Parsed(fmt::format("{}", value));  // 9.45 in single precision is a little less.
   switch (format.front()) {
     case 'F':
-    case 'f': return Fixed(value, Digits(format, 2));
+    case 'f': return Fixed(written, Digits(format, 2));
     case 'N':
-    case 'n': return Grouped(Fixed(value, Digits(format, 2)));
+    case 'n': return Grouped(Fixed(written, Digits(format, 2)));
     case 'G':
     case 'g': return Shortest(value);
     default: throw FormatException("Format specifier was invalid.");

@@ -17,7 +17,9 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
-constexpr int kMostStepsInAFrame = 10000;  // more of them mean that a flow runs in a circle
+// More of them mean that a flow, or the graph, runs in a circle. Each state begins within the one before.
+constexpr int kMostStepsInAFrame = 10000;
+constexpr int kMostStatesInAFrame = 100;
 
 std::vector<Graph*> s_running;
 
@@ -81,7 +83,10 @@ class Graph::State final : public Object {
     _end.Cancel();
     for (const auto& node : _nodes.all) {
       try {
-        if (auto* const event = dynamic_cast<EventNode*>(node.get())) event->StopListening();
+        if (auto* const event = dynamic_cast<EventNode*>(node.get())) {
+          event->_behind = nullptr;  // An event that is being raised may still reach it.
+          event->StopListening();
+        }
         node->OnEnd();
       } catch (...) {
         Report(ClassNameOf(*node), std::current_exception());
@@ -98,7 +103,8 @@ class Graph::State final : public Object {
     try {
       while (!token.IsCancelled() && FindStep(place, limit)) {
         *flow = place;
-        if (std::exchange(frame, GameTime::FrameCount()) != frame) steps = 0;
+        const auto now = GameTime::FrameCount();
+        if (std::exchange(frame, now) != now) steps = 0;
         if (++steps > kMostStepsInAFrame) throw InvalidOperationException("The flow runs in a circle without a wait.");
         const auto node = place.list->steps[place.index].node;
         const auto exit = co_await node->Enter(std::exchange(port, {}), token);
@@ -213,6 +219,9 @@ void Graph::GoToState(const std::string& name) {
   const auto& states = _asset->Document().at("states");
   const auto found = states.find(name);
   if (found == states.end()) throw KeyNotFoundException(Format("There is no state {0}.", name));
+  const auto now = GameTime::FrameCount();
+  if (std::exchange(_lastChange, now) != now) _changes = 0;
+  if (++_changes > kMostStatesInAFrame) throw InvalidOperationException("The states run in a circle without a wait.");
   if (const auto state = std::exchange(_state, nullptr)) state->End();
   Enter(*found);
 }
@@ -291,7 +300,9 @@ Task<Exit> WaitingNode::Enter(std::string, CancellationToken token) {
   co_return Exit::Behind();
 }
 
-void EventNode::StartFlow() { GetGraph().StartFlow(*_behind, 1); }
+void EventNode::StartFlow() {
+  if (_behind) GetGraph().StartFlow(*_behind, 1);
+}
 
 void RegisterGraphClasses() {
   ComponentClasses::Register<GraphRunner>();

@@ -16,6 +16,7 @@
 #pragma once
 
 #include <any>
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <nlohmann/json_fwd.hpp>
@@ -83,6 +84,8 @@ class Graph final : public Object {
   const std::shared_ptr<const GraphAsset> _asset;
   const Ref<Transform> _place;
   std::shared_ptr<State> _state;
+  std::int64_t _lastChange = 0;  // the frame of it
+  int _changes = 0;              // of the state in that frame
 };
 
 // Events that every running graph can hear, by their names.

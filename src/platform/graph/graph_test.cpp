@@ -71,6 +71,14 @@ class Called final : public EventNode {
   Subscription _call;
 };
 
+Event<> s_bell;
+
+class Rung final : public EventNode {
+ public:
+  void Listen() override { s_bell.Subscribe(this, &Rung::StartFlow); }
+  void StopListening() override { s_bell.Unsubscribe(this, &Rung::StartFlow); }
+};
+
 class PlaceName final : public ValueNode {
  public:
   void Visit(Fields& fields) override {
@@ -87,7 +95,7 @@ class GraphTest : public ::testing::Test {
  protected:
   GraphTest() {
     RegisterGraphClasses();
-    ClassesOf<Node>::Register<Say, Twice, Fail, Called, PlaceName>();
+    ClassesOf<Node>::Register<Say, Twice, Fail, Called, Rung, PlaceName>();
     Assets::UseFolder(_folder.Path());
     UnobservedErrors::SetHandler([this](const auto& error) { _errors.push_back(MessageOf(error)); });
   }
@@ -162,6 +170,20 @@ TEST_F(GraphTest, AStateEndsWhenItIsLeft) {
     "Shop": [["Start", {"Say": "shop"}]]}})");
   Frames(12, std::chrono::seconds(1));
   EXPECT_THAT(TakeSaid(), ElementsAre("end", "end", "shop"));
+}
+
+// Whoever raises an event may still reach those who have just stopped listening.
+TEST_F(GraphTest, AnEventOfALeftStateStartsNothing) {
+  Run(R"({"states": {
+    "Menu": [["Rung", {"GoToState": "Shop"}], ["Rung", {"Say": "late"}], ["Start", {"Delay": 5}]],
+    "Shop": [["Start", {"Delay": 1}]]}})");
+  s_bell.Raise();
+  EXPECT_THAT(TakeSaid(), ElementsAre("end"));
+}
+
+TEST_F(GraphTest, StatesThatLeadToEachOtherWithoutAWaitAreReported) {
+  Run(R"({"states": {"Menu": [["Start", {"GoToState": "Shop"}]], "Shop": [["Start", {"GoToState": "Menu"}]]}})");
+  EXPECT_EQ(_errors.size(), 1u);
 }
 
 TEST_F(GraphTest, AFailureEndsItsFlowOnlyAndSaysWhereItWas) {

@@ -98,7 +98,8 @@ class EventNode : public Node {
 
  private:
   friend class detail::GraphReader;
-  const detail::FlowList* _behind = nullptr;
+  friend class Graph;
+  const detail::FlowList* _behind = nullptr;  // null once its state has ended
 };
 
 // Start, If, Less, Delay, WaitUntil, GoTo and GoToState.
