@@ -25,6 +25,9 @@
 #include "services/notifications/notifications_tools.h"
 #include "services/notifications/push_messaging.h"
 #include "services/settings/settings_controller.h"
+#include "simulation/flow/players.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/squad.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/purchase_analytics.h"
@@ -116,6 +119,14 @@ TEST_F(OutsideServicesTest, ABattleHasItsMusicAndFillsItsRecord) {
   const auto& record = BattleAnalytics::BattleStats();
   for (const auto& card : MetaServer::Profile()->GetCurrentDeckCards()) EXPECT_TRUE(record.deck.contains(card)) << card;
   EXPECT_GT(record.avgZoom, 0);
+
+  simulation::DisbandCommand disband;
+  const auto player = Game().LocalPlayers().front();
+  for (const auto [entity, squad, owner] : Frame().Filter<simulation::Squad, simulation::PlayerComponent>())
+    if (owner.value == player) disband.selected.push_back(entity);
+  Game().SendCommand(player, disband);
+  Wait(1s);
+  EXPECT_THAT(record.deck, Contains(Pair(_, Field(&BattleAnalytics::CardStatsData::totalLifetime, Gt(0)))));
   LeaveBattle();
 }
 

@@ -76,7 +76,12 @@ class DeckStatisticsTracker final : public Object {
   }
 
   void OnSquadCreated(const EventOnSquadCreated& event) {
-    if (auto* const entry = EntryOf(*event.session, event.entityRef)) ++entry->rec;
+    auto* const entry = EntryOf(*event.session, event.entityRef);
+    if (!entry) return;
+    ++entry->rec;
+    const auto& frame = event.session->VerifiedFrame();
+    const auto* const squad = frame.Get<Squad>(event.entityRef);
+    _recruited.push_back({event.entityRef, frame.Find(squad->assetConf)->metaConnector.id, squad->recruitTime});
   }
 
   void OnDamage(const EventOnDamage& event) {
@@ -91,7 +96,11 @@ class DeckStatisticsTracker final : public Object {
 
   template <class E>
   void OnSquadEnded(const E& event) {
-    AddLifetime(*event.session, event.entityRef);
+    const auto squad = std::ranges::find(_recruited, event.entityRef, &RecruitedSquad::entity);
+    if (squad == _recruited.end()) return;
+    if (auto* const entry = EntryOf(squad->cardId))
+      entry->totalLifetime += WholePart(event.session->VerifiedFrame().GameTime() - squad->time);
+    _recruited.erase(squad);
   }
 
   template <class E>
@@ -106,6 +115,13 @@ class DeckStatisticsTracker final : public Object {
     const auto& frame = game.VerifiedFrame();
     entry->totalLifetime += WholePart(frame.GameTime() - frame.Get<Squad>(squad)->recruitTime);
   }
+
+  struct RecruitedSquad {
+    EntityRef entity;
+    std::string cardId;
+    FP time;
+  };
+  std::vector<RecruitedSquad> _recruited;  // The frame no longer has a squad whose end is told.
 };
 
 class ZoomTracker final : public Object {

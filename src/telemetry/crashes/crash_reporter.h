@@ -36,11 +36,11 @@ class CrashReporter final : public Implements<ICrashReportingService> {
   static std::shared_ptr<CrashReporter> Current();  // null in a program that has none
   static bool LastSessionWasCrashed();
 
-  // An error that was reported a short while ago, and the failure to resolve a name, are left out.
   void AddBreadcrumb(const std::string& message, const std::string& category, BreadcrumbLevel level) override;
+  // An error that was reported a short while ago, and the failure to resolve a name, are left out.
   void CaptureException(const std::exception_ptr& exception, bool wasHandled, const std::string& mechanism) override;
 
-  // Reports every time that the frames stop for longer than the limit.
+  // Reports every time that the frames stop for longer than the limit. One that is less than a fifth longer may escape.
   void WatchForHangs(std::chrono::milliseconds limit);
   // Hands all reports to the function on the main thread, those that have waited first.
   void SendReportsTo(std::function<void(const CrashReport&)> send);
