@@ -268,6 +268,7 @@ void InfiniteScrollRect::OnScroll(PointerEvent& /*event*/) { Tween::KillAll(_scr
 
 Task<> InfiniteScrollRect::ScrollToElementSmoothly(int elementIndex, float duration, CancellationToken token,
                                                    float positionOnScreen, float elementPivot) {
+  _scrollRect->StopMovement();  // A thrown list would roll on from there.
   const auto target = ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0.01f);
   return AsTask(MoveTo(_scrollRect->Content(), target, duration), std::move(token));
 }

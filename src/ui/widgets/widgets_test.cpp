@@ -179,6 +179,16 @@ TEST_F(WidgetsTest, AScrollEndsWhereThePlayerTakesHoldOfTheList) {
     Frames(10, 100ms);
     EXPECT_EQ(place(), held);
   }
+  // One that was thrown doesn't roll on from there.
+  for (int i = 2; i < 6; ++i) {
+    PointerInput::Move(middle + Vector2{0, static_cast<float>(50 * i)});
+    Frames(1, 20ms);
+  }
+  PointerInput::Release();
+  Frames(2, 20ms);
+  scroll->ScrollToElementSmoothly(20, 0.5f, {}, 0.5f, 0.5f).Forget();
+  Frames(100, 50ms);
+  EXPECT_EQ(place(), 2150);
 }
 
 TEST_F(WidgetsTest, ListsScrollUpToTheirLastItemAndNoFurther) {
