@@ -610,6 +610,12 @@ TEST_F(WidgetsTest, HeldButtonsActOnce) {
     button->OnPointerUp(event);
     EXPECT_EQ(std::exchange(acts, 0), one.expected);
   }
+  // The release of a button that has gone is never heard.
+  button->StartClick();
+  button->GetGameObject()->SetActive(false);
+  button->GetGameObject()->SetActive(true);
+  Frames(16, 250ms);
+  EXPECT_EQ(acts, 0);
 }
 
 TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
