@@ -259,6 +259,7 @@ Vector2 InfiniteScrollRect::ContentPositionFor(int elementIndex, float positionO
 }
 
 void InfiniteScrollRect::ScrollToElement(int elementIndex, float positionOnScreen, float elementPivot) {
+  Tween::KillAll(_scrollRect->Content());  // A smooth scroll would move it away again.
   _scrollRect->Content()->SetAnchoredPosition(ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0));
 }
 

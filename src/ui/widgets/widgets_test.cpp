@@ -189,6 +189,17 @@ TEST_F(WidgetsTest, AScrollEndsWhereThePlayerTakesHoldOfTheList) {
   scroll->ScrollToElementSmoothly(20, 0.5f, {}, 0.5f, 0.5f).Forget();
   Frames(100, 50ms);
   EXPECT_EQ(place(), 2150);
+
+  // Nor does one that has been called off move a list that is filled anew.
+  CancellationTokenSource toOldPlace;
+  scroll->ScrollToElementSmoothly(40, 1, toOldPlace.Token(), 0.5f, 0.5f).Forget();
+  Frames(5, 100ms);
+  toOldPlace.Cancel();
+  scroll->ClearItems();
+  scroll->InitializeContentSize(50);
+  scroll->InitializeItems(10, 0.5f, 0.5f);
+  Frames(5, 100ms);
+  EXPECT_EQ(place(), 950);
 }
 
 TEST_F(WidgetsTest, ListsScrollUpToTheirLastItemAndNoFurther) {
