@@ -358,6 +358,14 @@ TEST_F(ItemsJourney, ATooltipGoesWithItsScreen) {
   screens->GoToLobbyIdle();
   ExpectMenu();
   ExpectGone("SimpleTooltip");
+
+  // One that can't be shown leaves the close key to the screen.
+  screens->GoToMetaCards();
+  Expect("MetaCardsUIWindow");
+  AllowError("There is no league");
+  TooltipExtensions::Show<LeagueInfoTooltip>(LeagueInfoTooltipValues{"gone"}, {960, 540, 0});
+  Press(Key::Escape);
+  ExpectMenu();
 }
 
 }  // namespace

@@ -191,12 +191,13 @@ Task<bool> TooltipSystem::ShowNow(std::shared_ptr<ITooltipPresenter> presenter, 
   _closeKey.End();
   if (std::shared_ptr<IUIInputActions> keys; request.enableRaycast && GlobalServices::TryGet(keys))
     _closeKey = keys->OnCloseWindow([this] { HideTooltips(); }, true);
-  const bool isShown = co_await presenter->TryShow(request.model, request.metaConfig, request.position, token);
-  if (isShown)
+  const auto show = presenter->TryShow(request.model, request.metaConfig, request.position, token);
+  co_await show.Ended();  // It may have failed.
+  if (!show.Error() && show.Result())
     _raycaster->SetEnabled(request.enableRaycast);
   else if (!token.IsCancelled())
     _closeKey.End();
-  co_return isShown;
+  co_return co_await show;
 }
 
 void TooltipSystem::HideTooltips() {

@@ -30,6 +30,7 @@ class UIHoldButton final : public Component,
  protected:
   void OnWake() override { ResetClickProgress(); }
   void OnLateFrame() override;
+  void OnDisable() override { ResetClickProgress(); }  // the release never comes
 
  private:
   Ref<Selectable> _button;

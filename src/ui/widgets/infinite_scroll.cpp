@@ -259,6 +259,7 @@ Vector2 InfiniteScrollRect::ContentPositionFor(int elementIndex, float positionO
 }
 
 void InfiniteScrollRect::ScrollToElement(int elementIndex, float positionOnScreen, float elementPivot) {
+  Tween::KillAll(_scrollRect->Content());  // A smooth scroll would move it away again.
   _scrollRect->Content()->SetAnchoredPosition(ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0));
 }
 
@@ -268,6 +269,7 @@ void InfiniteScrollRect::OnScroll(PointerEvent& /*event*/) { Tween::KillAll(_scr
 
 Task<> InfiniteScrollRect::ScrollToElementSmoothly(int elementIndex, float duration, CancellationToken token,
                                                    float positionOnScreen, float elementPivot) {
+  _scrollRect->StopMovement();  // A thrown list would roll on from there.
   const auto target = ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0.01f);
   return AsTask(MoveTo(_scrollRect->Content(), target, duration), std::move(token));
 }

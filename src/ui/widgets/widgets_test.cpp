@@ -179,6 +179,27 @@ TEST_F(WidgetsTest, AScrollEndsWhereThePlayerTakesHoldOfTheList) {
     Frames(10, 100ms);
     EXPECT_EQ(place(), held);
   }
+  // One that was thrown doesn't roll on from there.
+  for (int i = 2; i < 6; ++i) {
+    PointerInput::Move(middle + Vector2{0, static_cast<float>(50 * i)});
+    Frames(1, 20ms);
+  }
+  PointerInput::Release();
+  Frames(2, 20ms);
+  scroll->ScrollToElementSmoothly(20, 0.5f, {}, 0.5f, 0.5f).Forget();
+  Frames(100, 50ms);
+  EXPECT_EQ(place(), 2150);
+
+  // Nor does one that has been called off move a list that is filled anew.
+  CancellationTokenSource toOldPlace;
+  scroll->ScrollToElementSmoothly(40, 1, toOldPlace.Token(), 0.5f, 0.5f).Forget();
+  Frames(5, 100ms);
+  toOldPlace.Cancel();
+  scroll->ClearItems();
+  scroll->InitializeContentSize(50);
+  scroll->InitializeItems(10, 0.5f, 0.5f);
+  Frames(5, 100ms);
+  EXPECT_EQ(place(), 950);
 }
 
 TEST_F(WidgetsTest, ListsScrollUpToTheirLastItemAndNoFurther) {
@@ -600,6 +621,12 @@ TEST_F(WidgetsTest, HeldButtonsActOnce) {
     button->OnPointerUp(event);
     EXPECT_EQ(std::exchange(acts, 0), one.expected);
   }
+  // The release of a button that has gone is never heard.
+  button->StartClick();
+  button->GetGameObject()->SetActive(false);
+  button->GetGameObject()->SetActive(true);
+  Frames(16, 250ms);
+  EXPECT_EQ(acts, 0);
 }
 
 TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {

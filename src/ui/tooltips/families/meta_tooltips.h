@@ -41,7 +41,7 @@ class LeagueInfoTooltip final : public TooltipPresenterBase<LeagueInfoTooltipVie
   void SetData(const LeagueInfoTooltipModel& model, const protomodel::config::Config* metaConfig) override;
 };
 
-// The player's tickets, and the time until a free one comes if he has none.
+// The player's tickets, and the time until the free ones are filled up, if any is missing.
 class RankedMatchTooltipView final : public TooltipViewBase {
  public:
   void Setup(const RankedMatchTooltipValues& values);
