@@ -726,6 +726,15 @@ TEST_F(BackendTest, NobodyPaysForWhatIsGone) {
   EXPECT_EQ(client.Ask(calls::PurchaseEventPass, "sprint_victory", other, {})->result,
             rpc::PurchaseEventPassResponse::Result::PassUnavailable);
 
+  // And others cost the game's own currency.
+  backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+    offer = profile.dailyOffers->items[3]->id;
+    profile.offersCollection->activeOffers.back()->reward = "Coins#1";
+  });
+  EXPECT_EQ(client.Ask(calls::Purchase, offer, other, 1, {})->result, rpc::PurchaseResponse::Result::NotAvailable);
+  EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", "", other, {})->result,
+            rpc::PurchaseOfferResponse::Result::NotAvailable);
+
   // What he has got for his money he keeps, though it has gone since.
   const auto receipt = ReceiptFor("tank_pack");
   for (const auto result : {rpc::PurchaseResponse::Result::Success, rpc::PurchaseResponse::Result::AlreadyApplied})
@@ -1249,7 +1258,7 @@ TEST_F(BackendTest, ALootboxCountsOnceWhereverItComesFrom) {
   backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
     InGameEventsOps::ActivateEventById("boxes", profile, *config);
     profile.battlePass = MessageFrom<protomodel::battlepass::BattlePass>(R"({"id": "s", "level": 2,
-      "blocks": {"1": {}, "2": {}}, "weeks": {"0": {"quests": {"q": {"isComplete": true, "reward": "lootbox_small#8"}}}}})");
+      "blocks": {"1": {}, "2": {}}, "weeks": {"0": {"quests": {"win_3": {"isComplete": true, "reward": "lootbox_small#8"}}}}})");
     profile.mailbox = MessageFrom<protomodel::player::mail::Mailbox>(
         R"({"new": {"m": {"id": "m", "items": "Coins#5,lootbox_small#16"}}})");
   });
@@ -1257,7 +1266,7 @@ TEST_F(BackendTest, ALootboxCountsOnceWhereverItComesFrom) {
     client.Ask(calls::OneTimeReward, "gift");
     client.Ask(calls::TakeBattlePassReward, 1, false);
     client.Ask(calls::TakeAllBattlePassRewards);
-    client.Ask(calls::TakeWeeklyQuestReward, 0, "q");
+    client.Ask(calls::TakeWeeklyQuestReward, 0, "win_3");
     client.Ask(calls::MarkMailAsRead, "m");
     EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *client.Ask(calls::GetProfile)->profile), "31");
   }

@@ -137,6 +137,13 @@ protomodel::battlepass::BattlePass PayOut(const protomodel::battlepass::BattlePa
   return paid;
 }
 
+// Whether this is the player's season, which a release may have given another end while it runs.
+bool IsStillHis(const protomodel::battlepass::BattlePassConfig& season, const Player& player) {
+  const auto& known = player.lastSeason;
+  return season.id == known.id && season.id == player.season.id && season.startTime < known.endTime &&
+         known.startTime < season.endTime;
+}
+
 // Notes that the player's season is another one. A clock that was ahead has ended the former one too early: once it is
 // right again, he has the pass back that he had bought, and what was paid out with its end stays taken. A season that
 // is configured no longer goes on when it comes back, or at once if it has only got another id. Until then, or until
@@ -311,6 +318,7 @@ void CatchUp(const Config& config, const std::map<std::string, Player>& players,
   RenewEvents(before, config, profile);
   KeepEventPasses(before, player);
   const auto season = seasonOfPass();
+  if (season && IsStillHis(*season, player)) player.season.end = season->endTime;
   ChangeSeason(season ? SeasonOfPass{season->id, season->endTime} : SeasonOfPass(), config, before, player);
   if (season) player.lastSeason = *season;
 }

@@ -117,6 +117,19 @@ TEST_F(PricesTest, ACallTakesAndBringsWhatTheScreensSay) {
   EXPECT_THAT(ChangeOf(calls::BuyDraw, "draw_units", 1, true), Not(HasSubstr("Contracts"))) << "An ad has paid for it.";
 }
 
+// The game may have ended before he chose between the two.
+TEST_F(PricesTest, ARandomSkillWaitsWhileAnotherPlaceGetsOne) {
+  profile.currencies[protomodel::common::CurrencyId::SkillPoints] = 1'000'000;
+  profile.inventory->cards.At("usa_infantry")->level = 10;
+  for (int i = 0; i < 2; ++i) ChangeOf(calls::SetSkill, "usa_infantry", "", 0);
+  const std::string paid = profile.inventory->temporarySkill.OrEmpty().skill.OrEmpty().id;
+  ASSERT_FALSE(paid.empty());
+  ChangeOf(calls::SetSkill, "usa_infantry", "", 1);
+  ASSERT_EQ(profile.inventory->cards.At("usa_infantry")->skillBySlot.size(), 2);
+  ChangeOf(calls::ApplyTemporarySkill);
+  EXPECT_EQ(profile.inventory->cards.At("usa_infantry")->skillBySlot.At(0)->id, paid);
+}
+
 // A release may lose it by mistake while somebody looks at it.
 TEST_F(PricesTest, ADaysRewardWaitsWhileThereIsNoMarathon) {
   auto without = config;
@@ -129,6 +142,19 @@ TEST_F(PricesTest, ADaysRewardWaitsWhileThereIsNoMarathon) {
     const auto& take = *current->Find(calls::TakeMarathonDayReward.method);
     take(player, protomodel::Serialize(calls::TakeMarathonDayReward.Message(1)));
     EXPECT_EQ(day().completed, current == &answers);
+  }
+}
+
+TEST_F(PricesTest, APassGoesOnWhenItsSeasonGetsAnotherEndAndTheFormerOneBack) {
+  CatchUp(config, players.All(), player);
+  profile.battlePass->purchased = true;
+  auto& end = config.battlePasses.At(profile.battlePass->id)->endTime;
+  for (const auto change : {protomodel::kDay, -protomodel::kDay}) {
+    end += change;
+    profile.battlePass->points += 7;
+    const auto points = profile.battlePass->points;
+    CatchUp(config, players.All(), player);
+    EXPECT_EQ(profile.battlePass->points, points);
   }
 }
 

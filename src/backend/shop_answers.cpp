@@ -61,6 +61,8 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const std::opt
   if (ItemParser::Parse(item->reward, config).empty()) return Result::NotAvailable;  // It is gone since yesterday.
   if (isStoreItem) {
     if (!IsFor(item->productId, payment)) return payment ? Result::NotAvailable : Result::FailedToValidate;
+  } else if (payment) {
+    return Result::NotAvailable;  // Since he paid, a release has given it a price in the game's currency.
   } else {
     // A crate costs what the player's shop says, which is renewed once a day.
     const auto* const crate = FindById(request.itemId, profile.dailyLootboxes.OrEmpty().items);
@@ -129,7 +131,7 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   if (HoldsPass(offer.reward, config) && !CanHavePass(config, profile)) return Result::NotAvailable;
   if (!offer.productId.empty()) {
     if (!IsFor(offer.productId, payment)) return payment ? Result::NotAvailable : Result::FailedToValidate;
-  } else if (part.composition.empty()) {
+  } else if (payment || part.composition.empty()) {
     return Result::NotAvailable;
   } else if (!PayForOffer(config.subOffers.Get(part.composition.front()).OrEmpty(), config, profile)) {
     return Result::NotEnoughResources;  // The part that is given has a price, whichever one the request names.

@@ -66,9 +66,11 @@ SetSkillResponse::Result Set(const SetSkillRequest& request, const Config& confi
   const auto held = card.skillBySlot.Get(request.slot);
   skill.level = held ? held->level : 1;
   response.skill = skill;
-  inventory.temporarySkill.Clear();
   if (!isRoll || !held) {
     card.skillBySlot[request.slot] = skill;
+    // One for another place is paid for as well, and can still be chosen.
+    const auto& waiting = inventory.temporarySkill.OrEmpty();
+    if (waiting.cardId == card.id && waiting.slotIdx == request.slot) inventory.temporarySkill.Clear();
     return Result::Success;
   }
   auto& waiting = inventory.temporarySkill.Set();  // until the player has chosen one of the two

@@ -18,6 +18,10 @@ constexpr std::size_t kBytesBesideContent = 16;
 RelayBattle::RelayBattle(std::vector<std::string> players, std::string setup)
     : _players(std::move(players)), _setup(std::move(setup)), _seats(_players.size()) {}
 
+bool RelayBattle::LacksRecord(std::int32_t seat) const {
+  return seat >= 0 && seat < std::ssize(_seats) && !_seats[seat].setupRecord;
+}
+
 std::size_t RelayBattle::SizeToSend(const Order& order) const {
   const auto& record = _seats.at(order.seat).setupRecord;
   return order.isPlayerData && record ? record->size() : order.bytes.size();

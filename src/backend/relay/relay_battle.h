@@ -27,6 +27,9 @@ class RelayBattle {
 
   Started StartFor(std::vector<std::int32_t> seats) const { return {_players, _setup, std::move(seats)}; }
 
+  // Whether the seat's record hasn't come yet, without which the battle doesn't begin for anybody. False for a seat
+  // that there isn't.
+  bool LacksRecord(std::int32_t seat) const;
   // What the players get of it: a record that comes again is the seat's first one, whatever it says.
   std::size_t SizeToSend(const Order& order) const;
   // Returns false when too many orders of the seat wait already.

@@ -39,6 +39,13 @@ std::map<std::int32_t, RelayServer::Member>::iterator RelayServer::Room::Find(co
   return std::ranges::find_if(members, [&](const auto& member) { return member.second.userId == userId; });
 }
 
+bool RelayServer::Room::IsForsaken(std::int32_t seat) const {
+  const auto isThere = [seat](const auto& one) {
+    return one.second.client && std::ranges::count(one.second.seats, seat) > 0;
+  };
+  return battle->LacksRecord(seat) && std::ranges::none_of(members, isThere);
+}
+
 std::optional<JoinCode> RelayServer::Room::RefusalOf(const Client& client, EnterMode mode) {
   if (mode == EnterMode::Create) return JoinCode::RoomExists;
   if (!version.empty() && version != client.version) return JoinCode::OtherVersion;

@@ -114,6 +114,8 @@ struct RelayServer::Room {
   // master's.
   bool IsBackends(const std::string& key) const;
   std::map<std::int32_t, Member>::iterator Find(const std::string& userId);
+  // Whether whoever was to send the seat's record has gone.
+  bool IsForsaken(std::int32_t seat) const;
   std::optional<JoinCode> RefusalOf(const Client& client, EnterMode mode);
 
   void Broadcast(const Message& message, const Client* except = nullptr) const;

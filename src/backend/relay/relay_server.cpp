@@ -28,6 +28,7 @@ constexpr std::size_t kCostOfAMessage = 64;            // besides its content
 constexpr std::size_t kCostOfAnEntry = 1 << 10;        // The others also hear of the departure and of a new master.
 constexpr Time kLongestGathering = 30s;                // Then a match's battle begins without those who haven't come.
 constexpr Time kLongestSeating = 2 * kLongestSilence;  // of somebody who is there and doesn't ask for his seat
+constexpr Time kLongestPause = 4 * kKeepAlivePeriod;   // After a longer one a client may be gone.
 constexpr std::size_t kMostLines = 4;                  // of one player
 constexpr std::size_t kLongestName = 64;
 constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
@@ -278,10 +279,11 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
   member.left = client.heard;
   member.isLost = client.isSilent;
   room->lastHeard = std::max(room->lastHeard, client.heard);
-  if (!member.seats.empty()) {
-    room->battle->Add(member.seats.front(), InputKind::Disconnected);
-    member.isMissed = true;
-  }
+  // By this the others know which records they have to send.
+  for (const auto seat : member.seats)
+    if (seat == member.seats.front() || room->battle->LacksRecord(seat))
+      room->battle->Add(seat, InputKind::Disconnected);
+  member.isMissed = !member.seats.empty();
 
   // In a room that the players have made themselves, a place is worth keeping only once the battle has started.
   const bool stays = keepsPlace && (room->IsMatchmade() || room->battle);
@@ -410,12 +412,15 @@ void RelayServer::BeginBattle(Room& room) {
 }
 
 // Whoever enters a match's room first and asks at once doesn't begin without the others. Those who are there are waited
-// for, too: one whose line has just ended would leave his seat empty, and the others' battle would never begin.
+// for, too, until they have asked or turn out to be gone: one whose line has just broken wouldn't hear of his seat.
 void RelayServer::SeatMembers(Room& room) {
   const bool isGathered = room.awaited.empty() || _now - room.opened >= kLongestGathering;
-  const auto hasAsked = [](const auto& one) { return !one.second.client || one.second.client->seatRequest; };
+  const auto isWaiting = [this](const Client& client) {
+    return client.seatRequest && !client.goodbye && _now - client.heard <= kLongestPause;
+  };
+  const auto hasAsked = [&](const auto& one) { return !one.second.client || isWaiting(*one.second.client); };
   const auto& master = *room.members.at(room.master).client;
-  if (!room.battle && isGathered && master.seatRequest &&
+  if (!room.battle && isGathered && isWaiting(master) &&
       (std::ranges::all_of(room.members, hasAsked) || _now - master.asked > kLongestSeating))
     BeginBattle(room);
   if (!room.battle) return;
@@ -442,9 +447,15 @@ void RelayServer::On(Client& client, Orders orders) {
   for (std::int64_t number = orders.first; auto& order : orders.orders) {
     if (number++ != client.nextOrder) continue;  // It is known already, or one before it is still on its way.
     ++client.nextOrder;
-    Require(std::ranges::count(member.seats, order.seat) > 0, "This seat is another player's.");
+    const bool isOwn = std::ranges::count(member.seats, order.seat) > 0;
+    Require(isOwn || order.isPlayerData, "This seat is another player's.");
     Require(order.isPlayerData || order.seat == member.seats.front(), "Bots take no orders.");
     Require(order.bytes.size() <= (order.isPlayerData ? kLargestSetup : kLargestCommand), "The order is too large.");
+    // All who are there send the record of a player who has gone without it, and the first one counts.
+    if (!isOwn) {
+      if (client.room->IsForsaken(order.seat)) client.room->battle->Add(0, std::move(order));
+      continue;
+    }
     // A master sends the records of all his seats at once.
     const auto size = client.room->battle->SizeToSend(order);
     const auto cost = order.isPlayerData ? size / member.seats.size() : size;

@@ -26,6 +26,7 @@ using lockstep::InputKind;
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
+using ::testing::UnorderedElementsAre;
 using Time = MemoryRelay::Time;
 
 constexpr auto kSlowName = "slow.example";
@@ -349,6 +350,56 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   EXPECT_EQ(_relay.Server.RoomCount(), 0);
 }
 
+// Boris, who has a bot, goes as soon as they have their seats.
+TEST_F(RelayTest, WhoStaysSendsTheRecordsOfWhoHasGoneWithoutThem) {
+  _relay.Server.OpenRoom("match", {"anna", "boris", "carl"}, {});
+  auto& boris = Connect("boris");
+  auto& anna = Connect("anna");
+  auto& carl = Connect("carl");
+  for (auto* const player : {&boris, &anna, &carl}) {
+    player->client.JoinRoom("match");
+    Run(50ms);
+    player->battle = player->client.JoinBattle({4, {}});
+  }
+  Run(50ms);
+  const auto send = [](const Player& sender, int seat, const std::string& record) {
+    sender.battle->Send({0, lockstep::PlayerRef(seat), InputKind::PlayerData, 0, {record.begin(), record.end()}});
+  };
+  send(anna, 0, "too early");
+  send(anna, 4, "nobody's");
+  Run(50ms);
+  boris.client.Disconnect();
+  Run(100ms);
+  for (const int seat : {0, 1}) {
+    send(anna, seat, "guns");
+    send(carl, seat, "tanks");
+  }
+  Run(200ms);
+  EXPECT_THAT(anna.Story(),
+              UnorderedElementsAre("0 Disconnected ", "1 Disconnected ", "0 PlayerData guns", "1 PlayerData guns"));
+  EXPECT_EQ(carl.Story(), anna.Story());
+}
+
+// A line is known to be broken only after a while. Who is gone by then has no seat to lose.
+TEST_F(RelayTest, NobodyIsSeatedWhoseLineHasBroken) {
+  std::vector<std::string> seated;
+  _relay.Server.TellBattles([&](const auto& userId, const auto&, bool) { seated.push_back(userId); });
+  _relay.Server.OpenRoom("match", {"anna", "boris"}, {});
+  auto& anna = Connect("anna");
+  auto& boris = Connect("boris");
+  for (auto* const player : {&boris, &anna}) {
+    player->client.JoinRoom("match");
+    Run(50ms);
+  }
+  anna.client.JoinBattle({2, {}});  // Boris is still loading.
+  Run(50ms);
+  boris.weather.isCut = true;
+  Run(250ms);
+  anna.weather.isCut = true;
+  Run(20s);
+  EXPECT_THAT(seated, ElementsAre());
+}
+
 TEST_F(RelayTest, FastFingersMayLeadAnArmy) {
   const auto [anna, boris] = Fight();
   constexpr std::size_t kOrderToAll = 311;  // 32 squads, which an army has where it may be twice as large
@@ -478,7 +529,7 @@ TEST_F(RelayTest, TheMasterDecidesNeitherForOthersNorForHisBots) {
   anna.Send(InputKind::Command, "surrender", 1);
   Run(50ms);
   EXPECT_THAT(anna.client.GoodbyeReason(), HasSubstr("Bots take no orders"));
-  EXPECT_EQ(boris.Story().back(), "0 Disconnected ");
+  EXPECT_THAT(boris.Story(), Contains("0 Disconnected "));
 
   _relay.Server.OpenRoom("next", {"carl", "dora"}, {});
   auto& carl = Connect("carl");

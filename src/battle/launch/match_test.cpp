@@ -127,6 +127,9 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
   const auto leavesEarly = [](OnlinePerson& person) {
     if (person.client.CurrentRoom()->players.size() == 4) person.Leave();
   };
+  static constexpr auto leavesSeat = [](OnlinePerson& person) {
+    if (person.HasSeat()) person.Leave();
+  };
   const struct {
     const char* name;
     BattleMode mode;
@@ -165,6 +168,27 @@ TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
            Weather.delay = {};
          };
        }},
+      {"one of four goes before he has sent his army",
+       BattleMode::PvpMode2X2,
+       {Fight, Fight, Fight},
+       0,
+       "",
+       [](OnlinePerson& person) { person.habit = leavesSeat; }},
+      {"the master goes before he has sent his army and his bot's",
+       BattleMode::PvpMode2X2,
+       {Fight, Fight},
+       1,
+       "",
+       [](OnlinePerson& person) {
+         person.comesFirst = true;
+         person.habit = leavesSeat;
+       }},
+      {"the opponent goes before he has sent his army",
+       BattleMode::PvpMode1X1,
+       {Fight},
+       0,
+       "",
+       [](OnlinePerson& person) { person.habit = leavesSeat; }},
       {"one of four falls silent as soon as he has loaded",
        BattleMode::PvpMode2X2,
        {Load, Fight, Fight},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <set>
 
 #include "battle/content/engine_db.h"
 #include "battle/content/runtime_config_container.h"
@@ -9,6 +10,7 @@
 #include "platform/lockstep/bit_stream.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
+#include "simulation/model/runtime_player.h"
 
 namespace game::online {
 namespace {
@@ -41,6 +43,30 @@ class OnlinePace final : public Component {
   std::shared_ptr<const lockstep::IInputSource> _source;
   std::int32_t _lastKnown = 0;  // a frame ago
   int _ticksBehind = 0;
+};
+
+// Sends the records of those who have gone before theirs were on the way. Without them the battle would never begin.
+class RecordsOfAbsent final : public Component {
+ public:
+  void Follow(std::shared_ptr<const PeerRules> rules) { _rules = std::move(rules); }
+
+ protected:
+  void OnFrame() override {
+    const auto runner = GetComponent<SessionRunner>();
+    if (!runner->IsRunning()) return;
+    const auto& frame = runner->Game().VerifiedFrame();
+    for (std::int32_t i = 0; i < frame.PlayerCount(); ++i) {
+      const lockstep::PlayerRef player(i);
+      if (frame.IsConnected(player) || frame.PlayerData<simulation::RuntimePlayer>(player) || !_sent.insert(i).second)
+        continue;
+      if (auto record = _rules->RecordFor(player); !record.empty())
+        runner->Game().SendPlayerData(player, std::move(record));
+    }
+  }
+
+ private:
+  std::shared_ptr<const PeerRules> _rules;
+  std::set<std::int32_t> _sent;
 };
 
 void ClearMarks(RuntimeConfig& config) {
@@ -80,6 +106,7 @@ Ref<SessionRunner> StartOnlineRunner(std::shared_ptr<relay::RelayInputSource> so
       {source->LocalPlayers(), parameters.snapshot, lockstep::GameMode::Multiplayer, parameters.log},
       lockstep::DeltaTimeType::Manual);
   runner->GetGameObject()->AddComponent<OnlinePace>()->Follow(std::move(source));
+  if (parameters.rules) runner->GetGameObject()->AddComponent<RecordsOfAbsent>()->Follow(parameters.rules);
   return runner;
 }
 

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "battle/online/peer_rules.h"
 #include "net/relay/relay_input_source.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "simulation/model/runtime_config.h"
@@ -14,8 +15,8 @@ namespace game::online {
 
 struct StartParameters {
   lockstep::BattleStart start;
-  std::shared_ptr<const lockstep::Rules> rules;  // the battle's own where none are given
-  std::vector<std::uint8_t> snapshot;            // where to go on; without one the battle begins
+  std::shared_ptr<const PeerRules> rules;  // the battle's own where none are given
+  std::vector<std::uint8_t> snapshot;      // where to go on; without one the battle begins
   lockstep::Simulation::Log log;
 };
 

@@ -53,11 +53,11 @@ bool IsEqual(RuntimePlayer record, RuntimePlayer expected) {
   return lockstep::ToBytes(record) == lockstep::ToBytes(expected);
 }
 
-class PeerRules final : public simulation::BattleRules {
+class RulesOfProfiles final : public PeerRules {
  public:
-  PeerRules(std::vector<std::string> players, std::shared_ptr<const battle::BattleProfileHolder> participants,
-            std::shared_ptr<const battle::IBattleModeProvider> mode)
-      : BattleRules(dynamic_cast<const BattleRules&>(*battle::EngineDB::Rules())),
+  RulesOfProfiles(std::vector<std::string> players, std::shared_ptr<const battle::BattleProfileHolder> participants,
+                  std::shared_ptr<const battle::IBattleModeProvider> mode)
+      : PeerRules(dynamic_cast<const BattleRules&>(*battle::EngineDB::Rules())),
         _players(std::move(players)),
         _participants(std::move(participants)),
         _mode(std::move(mode)),
@@ -77,6 +77,16 @@ class PeerRules final : public simulation::BattleRules {
     return setup;
   }
 
+  // The bots have the profiles without a seat, in their order.
+  std::vector<std::uint8_t> RecordFor(lockstep::PlayerRef player) const override {
+    const auto sitter = _players.begin() + player.Index();
+    auto bots = std::count(_players.begin(), sitter, "");
+    for (const auto& profile : _participants->CachedBattleProfiles())
+      if (sitter->empty() ? std::ranges::count(_players, profile->id) == 0 && bots-- == 0 : profile->id == *sitter)
+        return lockstep::ToBytes(MakeRecord(*profile, sitter->empty()));
+    return {};
+  }
+
  private:
   bool IsTaken(const lockstep::Frame& frame, lockstep::PlayerRef player, const std::string& id) const {
     if (std::ranges::count(_players, id) > 0) return true;
@@ -90,11 +100,13 @@ class PeerRules final : public simulation::BattleRules {
   bool Follows(const RuntimePlayer& record, bool isBot) const {
     const auto& profiles = _participants->CachedBattleProfiles();
     const auto profile = std::ranges::find(profiles, record.id, &battle::IBattleProfileData::id);
-    if (profile == profiles.end()) return false;
+    return profile != profiles.end() && IsEqual(record, MakeRecord(**profile, isBot));
+  }
+
+  RuntimePlayer MakeRecord(const battle::IBattleProfileData& profile, bool isBot) const {
     const battle::RuntimePlayerContext context{
         battle::EngineDB::Assets(), *_config, *_mode->BattleModeConfig, {}, _hasUnitSkills, _hasBuildingCards};
-    return IsEqual(
-        record, battle::RuntimePlayerDataContainer::Of(context.assets).CreateRuntimePlayer(**profile, isBot, context));
+    return battle::RuntimePlayerDataContainer::Of(context.assets).CreateRuntimePlayer(profile, isBot, context);
   }
 
   const std::vector<std::string> _players;
@@ -107,10 +119,10 @@ class PeerRules final : public simulation::BattleRules {
 
 }  // namespace
 
-std::shared_ptr<const lockstep::Rules> MakePeerRules(std::vector<std::string> players,
-                                                     std::shared_ptr<const battle::BattleProfileHolder> participants,
-                                                     std::shared_ptr<const battle::IBattleModeProvider> mode) {
-  return std::make_shared<PeerRules>(std::move(players), std::move(participants), std::move(mode));
+std::shared_ptr<const PeerRules> MakePeerRules(std::vector<std::string> players,
+                                               std::shared_ptr<const battle::BattleProfileHolder> participants,
+                                               std::shared_ptr<const battle::IBattleModeProvider> mode) {
+  return std::make_shared<RulesOfProfiles>(std::move(players), std::move(participants), std::move(mode));
 }
 
 }  // namespace game::online

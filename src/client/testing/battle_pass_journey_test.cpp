@@ -325,6 +325,9 @@ TEST_P(BattlePassJourney, APassThatIsOverStillPaysAndIsntOffered) {
   ExpectGone("BuyBattlePassButton");
   Click("BattlePassCollectAllButton");
   ExpectReveals(1);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToBuyBattlePass("battlePassSeasonQuest");  // by a quest in sight
+  Wait(1s);
+  Expect("BattlePassUIWindow");
   EXPECT_THAT(Log(), ::testing::Not(::testing::HasSubstr("BuyBattlePassUIWindow")));
 }
 

@@ -490,6 +490,15 @@ TEST_F(Journey, WithoutLeaderboardsTheMenuNamesNoPlace) {
   EXPECT_FALSE(Find("EventsButton/OrangeFlag"));
 }
 
+TEST_F(Journey, ALeaderboardThatIsTakenAwayLeavesItsSprint) {
+  Start({.player = "veteran"});
+  Click("EventsButton");
+  Click("GoToLeaderboardButton");
+  Expect("LeaderboardPage");
+  RestartBackend(R"({"leaderboards": null})");
+  Expect("SprintPage", "Victory sprint");
+}
+
 TEST_P(EventsJourney, ANewWeekNamesNoPlaceOfTheLastOne) {
   StartInMenu("veteran", R"({"leaderboardSettings": {"refreshRateSec": 10}})");
   const auto edit = [&](std::int64_t later, int points) {

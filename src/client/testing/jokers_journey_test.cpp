@@ -110,6 +110,8 @@ TEST_P(JokersJourney, JokersWhoseExchangeHasFailedAreOfferedAgainWhenMoreCome) {
   EXPECT_TRUE(offer());
   setJokers(kept);
   EXPECT_FALSE(offer());
+  setJokers(kept - 2);  // Another device has spent them all, and these have come since.
+  EXPECT_TRUE(offer());
   setJokers(0);  // Another device has spent them.
   setJokers(1);
   EXPECT_TRUE(offer());

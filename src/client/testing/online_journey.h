@@ -44,6 +44,7 @@ class OnlinePerson {
   void Live(relay::MemoryRelay::Time now, relay::MemoryRelay::Time elapsed);
   void Send(const lockstep::Command& command) { _session->SendCommand(command); }
   void SendAsBot(const lockstep::Command& command) { _session->SendCommand(_session->LocalPlayers().back(), command); }
+  bool HasSeat() const { return _inputs && _inputs->HasStarted(); }
   bool IsFighting() const { return _session != nullptr; }
   const lockstep::Frame& Frame() const { return _session->VerifiedFrame(); }
   lockstep::PlayerRef Seat() const { return _session->LocalPlayers().front(); }

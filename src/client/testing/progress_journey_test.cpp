@@ -183,6 +183,8 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
   std::erase(MetaServer::Config()->common->nationsEnabled, protomodel::cards::Nation::USA);
   Click("RatingRoadButton");
+  Expect("UnlockedUnitsWidget");
+  EXPECT_FALSE(Find("UnlockedUnitsWidget/MoreLabel"));  // The other nation's units have room there.
   Click("NationsTab");
   Expect("NationsFundPanel/Title", "Germany fund");
 }

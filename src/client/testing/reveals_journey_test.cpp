@@ -289,6 +289,22 @@ TEST_P(RevealsJourney, MasteryIsIntroducedOnce) {
   }
 }
 
+// Other journeys leave the jokers out, which follow every reveal.
+TEST_P(RevealsJourney, WhatFollowsADrawComesOnceAndInItsOrder) {
+  Start({.isPhone = GetParam(),
+         .config = R"({"features": {"jokers": {"ShowInOtherMenu": true}, "MasteryInfo": {"ShowInOtherMenu": true}}})",
+         .hasPopups = true});
+  Show({.addedItems = Gain("usa_general_air#1,joker_common#1,mp_usa_infantry#15"), .showMode = ShowMode::Scene});
+  std::erase(MetaServer::Profile()->clientInfo.Set().completedTutorials,
+             static_cast<int>(simulation::TutorialId::MasteryUpgrade));
+  Click("SkipButton");
+  Click("FinalButton");
+  Click("JokersExchangeUIWindow/ApplyButton");
+  Click("UIMasteryOnboardingPopup/CloseButton");
+  Continue("NewGeneralView");
+  Expect(kMenu);
+}
+
 TEST_P(RevealsJourney, ANewLeagueShowsWhatItBrings) {
   using enum protomodel::cards::Rarity;
   using Shards = std::vector<LeagueResource::LootboxShardsEntry>;

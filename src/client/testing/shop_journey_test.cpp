@@ -34,6 +34,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/all_messages.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
@@ -317,6 +318,14 @@ void LogInAgain(Journey& journey, const std::string& config) {
   journey.Wait(1s);
 }
 
+// At once, and without a word of the line.
+void LogInWith(protomodel::config::Config config) {
+  const auto login = std::make_shared<protomodel::rpc::LoginResponse>();
+  login->configPartial = std::move(config);
+  login->time = protomodel::DeviceNow();
+  MetaServer::Instance()->Services()->OnAuthenticatedSuccess.Raise(login);
+}
+
 TEST_F(Journey, NobodyPaysANewPriceWithoutSeeingIt) {
   Start({.player = "veteran"});
   for (const auto& sale : kSales) {
@@ -494,6 +503,17 @@ TEST_F(Journey, NewPlansOfASubscriptionAreShownAndSold) {
   Click("Plan1/BuyButton");
   Expect("Sheet");
   ClickText("Cancel");
+}
+
+TEST_F(Journey, ATrialMayBeTakenBackAsItIsPressed) {
+  Start({.player = "veteran"});
+  Click("SubscriptionButton");
+  Click("TrialButton");
+  auto config = *MetaServer::Config();
+  config.shopItems.Remove("subscription_trial");
+  LogInWith(std::move(config));
+  ExpectGone("TrialButton");
+  Wait(1s);
 }
 
 TEST_F(Journey, CoinsAreExchangedAtTheRateThatIsShown) {
@@ -818,17 +838,48 @@ TEST_P(ShopJourney, AnExplanationGoesWithWhatItExplains) {
 
 TEST_F(Journey, NobodyBuysWhatComesUnderThePointer) {
   Start({.player = "veteran"});
-  Click("ShopButton");
-  Hover("DailyOffers/Buy");
-  Mouse::Press();
-  StandIn().EditProfile(MetaServer::Profile()->Id(),
-                        [](Profile& profile) { profile.dailyOffers->items.front()->reward = "Coins#7"; });
-  Until([] { return MetaServer::Profile()->dailyOffers->items.front()->reward == "Coins#7"; }, "the new day");
-  Wait(100ms);
-  const auto before = Coins();
-  Mouse::Release();
-  Wait(1s);
-  EXPECT_EQ(Coins(), before);
+  const auto edit = [this](void (*change)(Profile&)) {
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), change);
+    Until([&] { return MetaServer::Profile() != before; }, "the change");
+  };
+  const std::tuple<const char*, std::function<void()>, std::function<void()>> changes[] = {
+      {"DailyOffers/Buy", [&] { Click("ShopButton"); },
+       [&] { edit([](Profile& profile) { profile.dailyOffers->items.front()->reward = "Coins#7"; }); }},
+      {"BuySingle",
+       [&] {
+         for (const auto* const step : {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}) Click(step);
+       },
+       [&] {
+         edit([](Profile& profile) {
+           for (auto& crate : profile.dailyLootboxes->items) crate->priceAmount = 600;
+         });
+       }},
+      {"BuyCurrencyWindow/Buy",
+       [&] {
+         edit([](Profile& profile) { profile.currencies[CurrencyId::SkillPoints] = 0; });
+         GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_machine_gun", false, "");
+         for (const auto* const step : {"Skills/ManageButton", "SkillViews1/Choose", "ItemsScrollView/BuyButton"})
+           Click(step);
+       },
+       [] {
+         auto config = *MetaServer::Config();
+         for (auto& [id, item] : config.shopItems) item->bonus = 7;
+         LogInWith(std::move(config));
+       }}};
+  for (const auto& [button, open, change] : changes) {
+    SCOPED_TRACE(button);
+    open();
+    Hover(button);
+    Mouse::Press();
+    const auto before = std::pair(Coins(), Tokens());
+    change();
+    Wait(100ms);
+    Mouse::Release();
+    Wait(1s);
+    EXPECT_EQ(std::pair(Coins(), Tokens()), before);
+    ReturnToMenu(*this);
+  }
 }
 
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
@@ -924,6 +975,13 @@ TEST_F(Journey, AnOfferThatEndsBehindAnotherIsNotShown) {
   Expect("OfferSceneUIWindow", "Officer's pack");
   Close();
   ExpectMenu();
+
+  // Nor does the pass's window stay, which would have nothing left to sell.
+  const auto pass = MetaServer::Profile()->GetOffer("season");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoToOffer(GlobalServices::Get<Resolver>(), {.Model = pass}));
+  Expect("BuyBattlePassUIWindow/BuyButton");
+  RestartBackend(R"({"offers": {"season": null}})");
+  ExpectGone("BuyBattlePassUIWindow");
 }
 
 TEST_F(Journey, BetweenTwoSeasonsTheShopOffersNoPass) {

@@ -6,6 +6,7 @@
 #include "backend/backend.h"
 #include "client/testing/call_timeout.h"
 #include "client/testing/journey.h"
+#include "client/testing/seen_objects.h"
 #include "features/skills/management.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/state_runner.h"
@@ -39,6 +40,13 @@ class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool>
         ->RunControllerToDispose(GoTo<ISkillManagementState>(services, {keeper->InitializedCard(), keeper}))
         .Forget();
     Expect("SkillManagementView");
+  }
+
+  // On the way that a player takes, on which the game can end quietly.
+  void OpenSkillsOfUnit() {
+    ExpectMenu();
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
+    Click("Skills/ManageButton");
   }
 
   void ConfirmSkill(const std::string& slot, const std::string& trigger) {
@@ -160,20 +168,15 @@ TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
 
 // The skill is paid for, but a battery may be empty before the player has chosen.
 TEST_P(SkillsJourney, AChoiceThatWasCutShortIsMadeLater) {
-  const auto open = [this] {
-    ExpectMenu();
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, "usa_infantry", false, "");
-    Click("Skills/ManageButton");
-  };
   StartInMenu();
-  open();
+  OpenSkillsOfUnit();
   BuySkill("SkillViews1", "While retreating");
   Click("SkillViews1/Replace");
   Click("SpinButton");
   Expect("UnitSkillLuckySpinView");
   const auto points = Points();
   Restart();
-  open();
+  OpenSkillsOfUnit();
   const auto rolled = MetaServer::Profile()->inventory->temporarySkill.OrEmpty().skill.OrEmpty();
   Click("SkillViews1/UpgradeLevelButton");
   const auto price = Prices().byRarity.At(Rarity::Common)->upCostByCurrentLevel.At(1);
@@ -205,6 +208,29 @@ TEST_P(SkillsJourney, AChoiceThatWasCutShortIsMadeLater) {
   Click("SkillViews1/Replace");
   Wait(2s);
   EXPECT_EQ(TopWindow(), "AvailableSkillsView") << "no other skill was paid for";
+}
+
+// The backend keeps one drawn skill. The next payment would take its place.
+TEST_P(SkillsJourney, AChoiceThatWasCutShortComesBeforeAnyPayment) {
+  StartInMenu();
+  OpenSkillsOfUnit();
+  BuySkill("SkillViews1", "While retreating");
+  for (const std::string place : {"SkillViews1/Replace", "SkillViews2/Choose"}) {
+    Click("SkillViews1/Replace");
+    Click("SpinButton");
+    Expect("UnitSkillLuckySpinView");
+    const auto drawn = MetaServer::Profile()->inventory->temporarySkill->skill->id;
+    const auto points = Points();
+    Restart();
+    OpenSkillsOfUnit();
+    Click(place);
+    Until([this] { return PressFirst({"SpinButton"}) || Find("SkipRouletteButton"); }, "the list");
+    Click("SkipRouletteButton");
+    Click("NewSkillView/Pick");
+    ExpectGone("AvailableSkillsView");
+    EXPECT_EQ(SkillOf("usa_infantry", 0).id, drawn);
+    EXPECT_EQ(Points(), points);
+  }
 }
 
 TEST_P(SkillsJourney, TheWheelOffersNoSkillThatIsGone) {

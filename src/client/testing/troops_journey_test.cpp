@@ -243,10 +243,19 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
 
 TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   OpenTroops("veteran");
+  const auto setBuildings = [this](std::vector<protomodel::String> ids) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      profile.inventory->deckSet->byNation[Nation::USA]->byIndex[0]->buildingIds = ids;
+    });
+    Until([&] { return MetaServer::Profile()->inventory->GetCurrentDeck().second->buildingIds == ids; }, "buildings");
+  };
+  setBuildings({"usa_pillbox"});
   Click("NationInfoButton");
   Expect("NationInfoView/LevelText", "Nation level 5");
   Expect("NextLevelRewards1");
   Expect("Group/Name", "Headquarters");
+  setBuildings({"usa_pillbox", "usa_watchtower"});
+  Until([] { return SeenObjects("NationInfoView/SupplyCost").size() == 3; }, "each building's price");
   Click("NextLevelRewards1");
   const auto* const tooltips = GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone";
   Expect(tooltips);

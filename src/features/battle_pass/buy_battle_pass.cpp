@@ -5,6 +5,7 @@
 
 #include "features/battle_pass/battle_pass.h"
 #include "features/battle_pass/battle_pass_progress.h"
+#include "features/purchases/sales.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/localisation/localized_time.h"
@@ -243,13 +244,19 @@ class BuyBattlePassState
 
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
   bool ShouldControllerRun() override {
-    return !MetaServer::Profile()->battlePass.OrEmpty().purchased && SeasonOfPlayer() != nullptr;
+    const auto profile = MetaServer::Profile();
+    const auto& pass = profile->battlePass.OrEmpty();
+    return !pass.purchased && BattlePassOps::IsActive(*MetaServer::Config(), pass.id);
   }
 
  private:
-  Task<> Prepare(BuyBattlePassPayload payload) override {
+  // A login may have come since the way here began, and the lobby shows several offers in a row.
+  bool CanShow(const BuyBattlePassPayload& payload) override {
     _season = SeasonOfPlayer();
     _offerId = payload.offerId;
+    return _season && IsOfferOn();
+  }
+  Task<> Prepare(BuyBattlePassPayload payload) override {
     PlayerPrefs::SetString(KeyOfPlayer(kLatestBattlePassShownKey), _season->id);
     Window->SetSeason(*_season, _offerId);
     for (int type = 0; const auto& option : Window->Options())
@@ -294,8 +301,9 @@ class BuyBattlePassState
     const auto profile = MetaServer::Profile();
     const auto& pass = profile->battlePass.OrEmpty();
     const bool isOver = pass.id != _season->id || !BattlePassOps::IsActive(*MetaServer::Config(), _season->id);
-    if (_hasFailed || isOver || pass.purchased) End(StateMachineInstruction::GoBack);
+    if (_hasFailed || isOver || !IsOfferOn() || pass.purchased) End(StateMachineInstruction::GoBack);
   }
+  bool IsOfferOn() const { return _offerId.empty() || purchases::IsStillOffered(_offerId); }
 
   Task<> BuyBattlePass(PassType type) {
     const auto turn = _purchase.TryEnter();

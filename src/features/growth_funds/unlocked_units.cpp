@@ -3,6 +3,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
+#include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "ui/visual/visual_config.h"
@@ -29,7 +30,7 @@ void UIUnlockedUnitsGroup::Show(const std::string& leagueId, bool isLocked) {
   const auto config = MetaServer::Config();
   if (!leagueId.empty())
     for (const auto& [id, card] : config->cards)
-      if (card->leagueId == leagueId) ids.push_back(id);
+      if (card->leagueId == leagueId && CardExt::IsShown(*card, *config)) ids.push_back(id);
   SetVisible(this, !ids.empty());
   if (ids.empty()) return;
   StableSortBy(ids, [&](const std::string& id) { return -static_cast<int>(config->cards.At(id)->rarity); });

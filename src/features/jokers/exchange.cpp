@@ -77,11 +77,12 @@ JokerCollection OwnedJokers(JokerType type) {
 // the next start.
 template <JokerType kType>
 struct KeptJokers final : Object {
-  // Those that another device spends are kept no longer.
+  // Another device may have spent them: all of a rarity at once, so that those there are now have come since.
   KeptJokers() {
     MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
       const auto owned = OwnedJokers(kType);
-      for (auto& [rarity, count] : jokers->byRarity) count = std::min(count, owned.byRarity.Get(rarity));
+      for (auto& [rarity, count] : jokers->byRarity)
+        if (owned.byRarity.Get(rarity) < count) count = 0;
     });
   }
   OfPlayer<JokerCollection> jokers;

@@ -21,6 +21,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
+#include "platform/ui/pointer.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/shop.proto.h"
 #include "services/audio/audio_extensions.h"
@@ -94,6 +95,8 @@ class ExchangeCurrencyState final : public OverlayState<ExchangeCurrencyWindow, 
 class CurrencyItemView final : public Component {
  public:
   void Init(const BankPack& pack, std::function<void()> onClick) {
+    if (_pack && *_pack != *pack.item) PointerInput::ForgetPress(GetGameObject());
+    _pack = pack.item;
     _onClick = std::move(onClick);
     _goods->SetLook(VisualConfigProvider::ShopItemResourceConfig().Get(pack.item->visualType));
     _goods->SetAmountIcon(VisualConfigUtils::GetAmountIcon(*pack.reward));
@@ -119,6 +122,7 @@ class CurrencyItemView final : public Component {
   Ref<GoodsView> _goods;
   Ref<ShopSlotPrice> _goodsPrice;
   Ref<UIButton> _button;
+  PackItem _pack;
   std::function<void()> _onClick;
 };
 

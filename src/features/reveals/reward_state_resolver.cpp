@@ -58,7 +58,7 @@ InstructionPtr RewardStateResolver::Show(const GainedRewards& rewards) {
   if (FirstOfKind<BattlePassPremiumItem>(rewards.addedItems)) return StateMachineInstruction::None;
   const auto general = TryCreateGeneralState(rewards.addedItems);
   ProfileObserver::ForgetNewGenerals();
-  const auto reveal = CreateReveal(rewards, general != nullptr);
+  const auto reveal = CreateReveal(rewards);
   return general ? StateMachineInstruction::GoToMany({reveal, general}) : reveal;
 }
 
@@ -69,7 +69,7 @@ InstructionPtr RewardStateResolver::TryCreateGeneralState(const Items& addedItem
   return GoTo<INewGeneralState>(_objectResolver, {general->Id, NewGeneralViewStage::NewGeneral});
 }
 
-InstructionPtr RewardStateResolver::CreateReveal(const GainedRewards& rewards, bool isFollowed) const {
+InstructionPtr RewardStateResolver::CreateReveal(const GainedRewards& rewards) const {
   const auto config = MetaServer::Config();
   RewardScreenData data{.items = CompositeAddedItems(rewards.addedItems, *config),
                         .obtainSource = rewards.obtainSource,
@@ -92,8 +92,7 @@ InstructionPtr RewardStateResolver::CreateReveal(const GainedRewards& rewards, b
     if (item->As<MapItem>()) return CreateMapOrModeState(*item->As<MapItem>());
   }
   if (data.showMode == ShowMode::Popup) return GoTo<PopupRewardState>(_objectResolver, {data})->IgnoreInHistory();
-  const auto lootbox = GoTo<LootboxRewardState>(_objectResolver, {data});
-  return isFollowed ? lootbox : lootbox->IgnoreInHistory();
+  return GoTo<LootboxRewardState>(_objectResolver, {data})->IgnoreInHistory();
 }
 
 InstructionPtr RewardStateResolver::CreateMapOrModeState(const MapItem& map) const {

@@ -24,7 +24,7 @@ class RewardStateResolver final : public Implements<IRewardStateResolver> {
 
  private:
   InstructionPtr TryCreateGeneralState(const Items& addedItems) const;
-  InstructionPtr CreateReveal(const GainedRewards& rewards, bool isFollowed) const;
+  InstructionPtr CreateReveal(const GainedRewards& rewards) const;
   InstructionPtr CreateMapOrModeState(const MapItem& map) const;
 
   const std::shared_ptr<Resolver> _objectResolver;

@@ -71,6 +71,8 @@ void RewardStateBase::OnClose() {
   std::vector<InstructionPtr> next;
   if (!_team->Current()) next = {TryGetJokerState(), _masteryOnboardingController->TryOpenMasteryOnboarding()};
   std::erase(next, StateMachineInstruction::None);
+  // The way back from the first would pass the second by. It ends at None.
+  if (next.size() > 1) next.insert(next.begin() + 1, StateMachineInstruction::None);
   _stateResult.TrySetResult(next.empty() ? StateMachineInstruction::GoBack
                                          : StateMachineInstruction::GoToMany(std::move(next)));
 }

@@ -12,6 +12,7 @@
 #include "platform/core/random.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/ui/pointer.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
@@ -189,6 +190,7 @@ class PopupLootboxInfoState final : public OverlayState<PopupLootboxInfoUIWindow
       return CompletedTask();
     }
     if (**crate == *_lootbox.item) return CompletedTask();
+    PointerInput::ForgetPress(Window->GetGameObject());
     _lootbox.item = crate->Hold();
     return Window->SetUp(*_lootbox.item, _multiple);
   }

@@ -239,9 +239,10 @@ class ShopSlotSubscription final : public Component {
   }
 
   Task<> BuyTrial() {
-    if (!_freeItem) co_return;
+    const auto free = _freeItem;  // A login may take it away meanwhile.
+    if (!free) co_return;
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-    const auto items = co_await MetaServer::AddOneTimeReward(_freeItem->reward, ItemSource::SourceType::Trial);
+    const auto items = co_await MetaServer::AddOneTimeReward(free->reward, ItemSource::SourceType::Trial);
     waiting.Dispose();
     if (!items.empty())
       GlobalServices::Get<IRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate}, true);

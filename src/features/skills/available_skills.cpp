@@ -277,11 +277,20 @@ Task<> AvailableSkillsState::Prepare(AvailableSkillsStatePayload payload) {
   Hold(FollowProfile(this, [this] { UpdatePrices(); }));
 }
 
-// The game may have ended before he chose between a skill that he has paid for and his former one.
 void AvailableSkillsState::OnShown() {
-  const SkillSlot slot{_payload.UnitCardId, _payload.SlotIdx};
-  const auto drawn = FindUnchosenSkill(slot);
-  if (drawn && FindSkill(*MetaServer::Config(), drawn->id)) ShowLuckySpin(drawn, FindHeldSkill(slot)).Forget();
+  Start(this, [this]() -> Task<> {
+    if (const auto turn = Payment.TryEnter()) co_await ResumeChoice();
+  }).Forget();
+}
+
+// The game may have ended before he chose between a skill that he has paid for and his former one, of this unit or of
+// another. The backend keeps only one such skill, so that he chooses before he pays again. Says whether he had to.
+Task<bool> AvailableSkillsState::ResumeChoice() {
+  const auto unchosen = FindUnchosenSkill();
+  if (!unchosen) co_return false;
+  const SkillSlot slot{unchosen->cardId, unchosen->slotIdx};
+  co_await ShowLuckySpin(slot, unchosen->skill.Hold(), FindHeldSkill(slot));
+  co_return true;
 }
 
 // A login may bring new ones.
@@ -299,7 +308,7 @@ void AvailableSkillsState::UpdatePrices() {
 // After a refill, or a change of the price, the player taps again: he may have changed his mind.
 Task<> AvailableSkillsState::BuySkill(std::string skillId) {
   const auto turn = Payment.TryEnter();
-  if (!turn) co_return;
+  if (!turn || co_await ResumeChoice()) co_return;
   const auto profile = MetaServer::Profile();
   const auto& card = profile->inventory.OrEmpty().cards.Get(_payload.UnitCardId).OrEmpty();
   if (card.skillBySlot.Get(_payload.SlotIdx).OrEmpty().id == skillId) co_return;  // put there since the list was made
@@ -324,25 +333,27 @@ Task<> AvailableSkillsState::BuySkill(std::string skillId) {
 
 Task<> AvailableSkillsState::PerformLuckySpin() {
   const auto turn = Payment.TryEnter();
-  if (!turn) co_return;
+  if (!turn || co_await ResumeChoice()) co_return;
   const int cost = _spinCost;
   if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, cost)) {
     co_await CheckAndRefill(cost);
     co_return;
   }
   // Another device may have put one there since the list was made.
-  const auto held = FindHeldSkill({_payload.UnitCardId, _payload.SlotIdx});
-  const auto skill = co_await SetSkill({_payload.UnitCardId, _payload.SlotIdx}, "", UntilStop());
+  const SkillSlot slot{_payload.UnitCardId, _payload.SlotIdx};
+  const auto held = FindHeldSkill(slot);
+  const auto skill = co_await SetSkill(slot, "", UntilStop());
   if (!skill) co_return;
-  SendSpinSkillEvent(_payload.UnitCardId, _payload.SlotIdx, cost);
-  co_await ShowLuckySpin(skill, held);
+  SendSpinSkillEvent(slot.cardId, slot.idx, cost);
+  co_await ShowLuckySpin(slot, skill, held);
 }
 
-Task<> AvailableSkillsState::ShowLuckySpin(std::shared_ptr<const Skill> drawn, std::shared_ptr<const Skill> held) {
+Task<> AvailableSkillsState::ShowLuckySpin(SkillSlot slot, std::shared_ptr<const Skill> drawn,
+                                           std::shared_ptr<const Skill> held) {
   co_await RunChild(GoTo<IUnitSkillLuckySpinState>(
-      Services, {.CardId = _payload.UnitCardId,
-                 .SkillIdx = _payload.SlotIdx,
-                 .Level = _payload.SkillLevel,
+      Services, {.CardId = slot.cardId,
+                 .SkillIdx = slot.idx,
+                 .Level = held ? held->level : DefaultSkillLevel,
                  .TargetSkill = {drawn->id, static_cast<Rarity>(drawn->rarity)},
                  .PreviousSkill = held ? SpunSkill{held->id, static_cast<Rarity>(held->rarity)} : SpunSkill()}));
   End(StateMachineInstruction::GoBack);

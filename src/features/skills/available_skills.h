@@ -85,7 +85,8 @@ class AvailableSkillsState final : public OverlayState<IAvailableSkillsView, IAv
 
   Task<> BuySkill(std::string skillId);
   Task<> PerformLuckySpin();
-  Task<> ShowLuckySpin(std::shared_ptr<const Skill> drawn, std::shared_ptr<const Skill> held);
+  Task<bool> ResumeChoice();
+  Task<> ShowLuckySpin(SkillSlot slot, std::shared_ptr<const Skill> drawn, std::shared_ptr<const Skill> held);
   void UpdatePrices();
 
   const std::shared_ptr<IAssetProvider> _assets;

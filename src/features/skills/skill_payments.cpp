@@ -24,7 +24,9 @@ const LoggerOf<class SetSkillUnsuccessHandler> s_log;
 
 constexpr int WaitAuthTimeoutSec = 60;
 
-PlayerPrefsWrapInt ChoiceMark() { return {KeyOfPlayer("SkillChoice"), 0, nullptr, true}; }
+// The place for which the player has still to choose.
+PlayerPrefsWrapString ChoiceMark() { return {KeyOfPlayer("SkillChoice"), "", nullptr, true}; }
+std::string MarkOf(const SkillSlot& slot) { return Format("{0}/{1}", slot.cardId, slot.idx); }
 
 SkillPtr FindWaitingSkill(const SkillSlot& slot) {
   const auto profile = MetaServer::Profile();
@@ -65,18 +67,22 @@ SkillPtr FindHeldSkill(const SkillSlot& slot) {
   return profile->inventory.OrEmpty().cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
 }
 
-void ForgetChoice() { ChoiceMark().SetValue(0); }
+void ForgetChoice() { ChoiceMark().SetValue(""); }
 
-SkillPtr FindUnchosenSkill(const SkillSlot& slot) {
-  return ChoiceMark() != 0 && FindHeldSkill(slot) ? FindWaitingSkill(slot) : nullptr;
+std::shared_ptr<const protomodel::skill::TemporarySkill> FindUnchosenSkill() {
+  const auto waiting = MetaServer::Profile()->inventory.OrEmpty().temporarySkill.Hold();
+  if (!waiting || !waiting->skill) return nullptr;
+  const SkillSlot slot{waiting->cardId, waiting->slotIdx};
+  const bool isUnchosen = ChoiceMark().Value() == MarkOf(slot) && FindHeldSkill(slot);
+  return isUnchosen && FindSkill(*MetaServer::Config(), waiting->skill->id) ? waiting : nullptr;
 }
 
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, CancellationToken token) {
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const bool wasEmpty = !FindHeldSkill(slot);
   auto mark = ChoiceMark();
-  const int former = mark;
-  if (skillId.empty() && !wasEmpty) mark.SetValue(1);
+  const std::string former = mark;
+  if (skillId.empty() && !wasEmpty) mark.SetValue(MarkOf(slot));
   const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
   if (result == SetSkillResponse::Result::Success) co_return skill;
   s_log.Warning("{0} isn't success. Result {1}. IsAuthenticated {2}.", "SetSkill", result,

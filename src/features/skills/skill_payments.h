@@ -24,7 +24,7 @@ std::shared_ptr<const Skill> FindHeldSkill(const SkillSlot& slot);
 // A random skill for an occupied place is paid for before the player chooses between the two, and the game may end in
 // between. This device remembers that until he has chosen.
 void ForgetChoice();
-std::shared_ptr<const Skill> FindUnchosenSkill(const SkillSlot& slot);  // null without one
+std::shared_ptr<const protomodel::skill::TemporarySkill> FindUnchosenSkill();  // null without one
 
 // Asks the backend for the skill, or for a random one when the id is empty. If the answer is lost, the skill is found
 // in the profile. Any other failure is shown to the player, and gives null.

@@ -17,6 +17,7 @@
 #include "features/team_hub/hub/lobby_change.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
+#include "meta/config/cache_storage.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/player_team.h"
@@ -683,6 +684,19 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
   std::optional<Partner> partner;
   const std::pair<const char*, std::function<void()>> endings[] = {
       {"the player leaves", [&] { Click("TeamHubUIWindows/Back"); }},
+      {"the line breaks as the player leaves",
+       [&] {
+         CachedConfigCleaner::ClearCache();  // The next login is complete only when all has come anew.
+         const auto services = MetaServer::Instance()->Services();
+         auto leaving = GlobalServices::Get<PlayerTeam>()->Changed.Subscribe([&](const PlayerTeam::News& news) {
+           if (!news.now) services->Disconnect();
+         });
+         Click("TeamHubUIWindows/Back");
+         Until([&] { return services->IsDisconnected(); }, "the loss of the line");
+         leaving.End();
+         Until([&] { return !services->IsDisconnected(); }, "the line");
+         Wait(1s);
+       }},
       {"the partner leaves", [&] { partner->Ask(calls::RemoveLobbyMember, partner->Id); }},
       {"the partner leaves while the leader chooses a map",
        [&] {

@@ -37,7 +37,7 @@ class ItemParser {
   // One item for each id, in the order in which the ids come first.
   static Items MergeItems(const Items& items, const protomodel::config::Config& config);
 
-  // Lists the rewards of every kind.
+  // Lists the rewards of every kind but maps.
   static std::vector<std::string> GetAllPossibleRewardsInGame(const protomodel::config::Config& config);
 
   // Draws an amount within the limits of a configured drop.

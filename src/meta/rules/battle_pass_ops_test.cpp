@@ -146,14 +146,32 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
   EXPECT_EQ(At("/battlePass/id") + " " + At("/currencies/0") + " " + progress(1, "spend", "spend"), "again 321 60");
 }
 
+TEST_F(BattlePassOpsTest, AWeekWhoseQuestsWereExchangedGetsTheNewOnes) {
+  const auto later = MessageFrom<Config>(kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend"}]})");
+  Quests::FollowConfig(profile, later);
+  BattlePassOps::FollowWeeks(profile, later);
+  const auto& quests = profile.battlePass->weeks.At(0)->quests;
+  EXPECT_TRUE(quests.size() == 1 && quests.Find("spend"));
+}
+
 TEST_F(BattlePassOpsTest, AQuestForAnyWeekIsInOneOfThem) {
   const auto other = MessageFrom<Config>(
       kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend", "passWeekIndex": -1}]})");
   Profile player;
   BattlePassOps::Update(player, other);
+  const auto countQuests = [&] {
+    const auto& weeks = player.battlePass->weeks;
+    return weeks.At(0)->quests.size() + weeks.At(1)->quests.size();
+  };
   for (int call = 0; call < 20; ++call) BattlePassOps::FollowWeeks(player, other);
-  const auto& weeks = player.battlePass->weeks;
-  EXPECT_EQ(weeks.At(0)->quests.size() + weeks.At(1)->quests.size(), 1);
+  EXPECT_EQ(countQuests(), 1);
+
+  const StoppedClock later(8 * kDay);
+  BattlePassOps::CheckNeedEvent(NeedType::SoftMoneySpent, 60, player, other);
+  for (int restart = 0; restart < 20; ++restart) {
+    BattlePassOps::InitializeNew(player, other, nullptr, "f", false);
+    EXPECT_EQ(countQuests(), 1);
+  }
 }
 
 }  // namespace

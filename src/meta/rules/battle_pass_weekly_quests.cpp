@@ -112,9 +112,15 @@ DateTime BattlePassOps::GetWeekUnlockTime(const Season& season, int week) {
 BattlePassOps::GeneratedWeeks BattlePassOps::GenerateWeeksQuests(const Config& config, const Season& season,
                                                                  const BattlePass& pass, bool hard) {
   if (season.questWeeks < 1) return {};
+  // A quest for any week that has been begun stays in its own.
+  const auto isKept = [&](const WeeklyQuestConfig& quest) {
+    return !hard && quest.passWeekIndex == kAnyWeek && std::ranges::any_of(pass.weeks, [&](const auto& former) {
+      return former.first < season.questWeeks && IsBegunAndNotCashed(quest.questId, *former.second);
+    });
+  };
   std::map<int, Candidates> byWeek;
   for (const auto& quest : config.weeklyQuests) {
-    if (!BelongsTo(season, *quest)) continue;
+    if (!BelongsTo(season, *quest) || isKept(*quest)) continue;
     const int week = quest->passWeekIndex == kAnyWeek ? Random::Between(0, season.questWeeks) : quest->passWeekIndex;
     byWeek[week].push_back(&*quest);
   }

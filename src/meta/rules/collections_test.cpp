@@ -5,6 +5,7 @@
 #include "meta/rules/customizations.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/general_collection.h"
+#include "meta/rules/joker_rules.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/local_profile_manager.h"
 #include "meta/rules/offer_item_data.h"
@@ -183,6 +184,21 @@ TEST_F(CollectionsTest, NicknamesAreCountedInCharactersAndPaidAfterTheFreeChange
   for (const auto& [name, result] : changes)
     EXPECT_EQ(NicknameChanger::ChangeNickname(name, profile, config), result) << name;
   EXPECT_EQ(profile.Name(), "Anna");
+}
+
+TEST(JokerRulesTest, ShardsAreSoldToACardThatIsNearlyThereButNotAtItsTop) {
+  const auto rules = MessageFrom<Config>(R"({"leagues": [{}], "cards": {"tank": {}},
+    "cardsSettings": {"byRarity": {"0": {"maxLevel": 3, "subLevels": 1, "upCostByLevel": {"2": 20, "3": 20}}}},
+    "jokersSettings": {"byRarity": {"0": {"exchangeRateFromHardByLeague": {"0": 1.5}}}}})");
+  const struct {
+    int level, subLevel, shards, price;
+  } cases[] = {{2, 1, 13, 10}, {2, 1, 11, 0}, {2, 1, 16, 0}, {2, 0, 13, 0}, {3, 1, 13, 0}};
+  for (const auto& [level, subLevel, shards, price] : cases) {
+    const auto card = MessageFrom<Card>(
+        Format(R"({{"id": "tank", "level": {0}, "subLevel": {1}, "shards": {2} }})", level, subLevel, shards));
+    EXPECT_EQ(JokerRules::FindOffer("tank", &card, {}, rules).value_or(JokerRules::Offer()).price, price)
+        << level << " " << subLevel << " " << shards;
+  }
 }
 
 TEST(OfferItemDataTest, OnlyASingleBarSeparatesTheSubOffer) {

@@ -49,7 +49,7 @@ bool LeagueAllowed(int league, const auto& item) {
          (item.endingLeague == kOpen || league <= item.endingLeague);
 }
 
-// An item that a tutorial needs is on sale until that tutorial is completed.
+// Until a tutorial is completed, the item that it needs isn't left to chance.
 bool TutorialAsserted(const auto& item, const Profile& profile) {
   return item.tutorialStep != 0 && !profile.IsTutorialCompleted(item.tutorialStep);
 }

@@ -13,7 +13,7 @@ struct ShopConstants {
   static constexpr std::string_view FeatureVideoAdsItemShop = "feature_videoAds_item_shop";
 };
 
-// Single rewards that are priced by the unit, one for each slot. None comes two days in a row.
+// Single rewards that are priced by the unit, one for each slot. None comes in two draws in a row.
 class DailyOfferOps {
  public:
   // In Unix milliseconds.

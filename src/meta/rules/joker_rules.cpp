@@ -37,8 +37,9 @@ struct Shards {
 
 std::optional<Shards> ShardsOfCard(const Card& card, const Config& config) {
   const auto settings = CardCollection::GetCardsSettings(card, config);
-  const auto* const required = settings ? settings->upCostByLevel.Find(card.level) : nullptr;
-  if (!required || card.subLevel < settings->subLevels) return std::nullopt;
+  if (!settings || card.level >= settings->maxLevel || card.subLevel < settings->subLevels) return std::nullopt;
+  const auto* const required = settings->upCostByLevel.Find(card.level);
+  if (!required) return std::nullopt;
   return Shards{CardCollection::GetCardRarity(card.id, config), card.shards, *required};
 }
 

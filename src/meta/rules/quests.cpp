@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "meta/rules/item_effects.h"
 #include "meta/rules/lists.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
@@ -59,15 +60,29 @@ void Finish(QuestStepProgression& step, const Config& config) {
   if (need && !need->CompareValue(step.param)) step.param = need->value;
 }
 
-// A configuration that has lost all its quests is a mistake, which must cost nobody his progress.
+// The quests that the pass's screen shows: those for some week.
+struct WeeklyQuests {
+  const Config& config;
+
+  bool empty() const { return config.quests.empty() || config.weeklyQuests.empty(); }
+  const protomodel::Part<protomodel::quest::QuestConfig>& Get(std::string_view id) const {
+    const bool isListed =
+        std::ranges::any_of(config.weeklyQuests, [&](const auto& weekly) { return weekly->questId == id; });
+    return config.quests.Get(isListed ? id : "");
+  }
+};
+
+// A configuration that has lost all its quests is a mistake, which must cost nobody his progress. Where no screen shows
+// a quest that is gone, `taken` gets the completed ones, and what they have earned is paid.
 template <class Section>
-void Follow(const Section& section, const Config& config, Quests::Progressions& quests) {
+void Follow(const Section& section, Quests::Progressions& quests, std::vector<protomodel::String>* taken,
+            Profile& profile, const Config& config) {
   if (section.empty()) return;
   std::vector<std::string> gone;
   for (auto& [id, quest] : quests) {
     const auto& current = section.Get(id);
     if (!current) {
-      if (!quest->isComplete) gone.emplace_back(id);
+      gone.emplace_back(id);
       continue;
     }
     auto steps = Quests::CreateProgression(id, "", current->steps, false).steps;
@@ -77,7 +92,12 @@ void Follow(const Section& section, const Config& config, Quests::Progressions& 
     }
     quest->steps = std::move(steps);
   }
-  for (const auto& id : gone) quests.Remove(id);
+  for (const auto& id : gone) {
+    if (const auto& quest = *quests.At(id); !quest.isComplete)
+      quests.Remove(id);
+    else if (taken && AddOnce(id, *taken))
+      GrantItems(quest.reward, profile, config);
+  }
 }
 
 }  // namespace
@@ -130,11 +150,16 @@ bool Quests::IsCompleted(const Progression& quest, const Config& config) {
 }
 
 void Quests::FollowConfig(Profile& profile, const Config& config) {
-  if (profile.dailyQuestsSession) Follow(config.dailyQuests, config, profile.dailyQuestsSession->quests);
-  if (profile.battlePass)
-    for (auto& [index, week] : profile.battlePass->weeks) Follow(config.quests, config, week->quests);
+  if (profile.dailyQuestsSession) {
+    auto& session = *profile.dailyQuestsSession;
+    Follow(config.dailyQuests, session.quests, &session.takenRewardQuests, profile, config);
+  }
+  // A season that is configured no longer may come back, and its quests with it.
+  if (profile.battlePass && config.battlePasses.Find(profile.battlePass->id))
+    for (auto& [index, week] : profile.battlePass->weeks)
+      Follow(WeeklyQuests{config}, week->quests, &week->completedQuests, profile, config);
   if (profile.marathon)
-    for (auto& [index, day] : profile.marathon->days) Follow(config.quests, config, day->quests);
+    for (auto& [index, day] : profile.marathon->days) Follow(config.quests, day->quests, nullptr, profile, config);
 }
 
 void Quests::Advance(Progressions& quests, const NeedReport& report, const Profile& profile, const Config& config) {

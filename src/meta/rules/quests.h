@@ -52,7 +52,8 @@ class Quests {
 
   // After a release the player's quests ask for what the configuration says now. Where that is the same, his progress
   // stays, and what he has completed stays completed. Unfinished ones that are configured no longer go: they could
-  // never be completed, and in the marathon the day's own reward waits for all of them.
+  // never be completed, and in the marathon the day's own reward waits for all of them. Completed ones are paid, but
+  // for the marathon's, whose rewards he can still take.
   static void FollowConfig(Profile& profile, const Config& config);
 
   // Moves the steps of the incomplete quests, never beyond their needs' values.

@@ -132,18 +132,24 @@ TEST_F(QuestsTest, TheMarathonOpensADayAtEachRefresh) {
 TEST_F(QuestsTest, QuestsAskForWhatIsConfiguredNow) {
   const std::string configured = R"({"q": {"steps": {"spend": {}, "new": {}}}, "done": {"steps": {"spend": {}}}})";
   const auto config = MessageFrom<Config>(
-      R"({"needs": {"n": {"value": 9, "comparison": 2}}, "questSteps": {"spend": {"needId": "n"}}, "dailyQuests": )" +
+      R"({"needs": {"n": {"value": 9, "comparison": 2}}, "questSteps": {"spend": {"needId": "n"}},
+          "battlePasses": {"s": {}}, "weeklyQuests": [{"questId": "q"}, {"questId": "done"}], "dailyQuests": )" +
       configured + R"(, "quests": )" + configured + "}");
   const std::string quests = R"({"q": {"steps": {"spend": {"stepId": "spend", "param": 7}, "old": {"stepId": "old"}}},
     "done": {"isComplete": true, "steps": {"spend": {"stepId": "spend", "param": 5}, "old": {"stepId": "old"}}},
-    "taken": {"isComplete": true}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
+    "taken": {"isComplete": true, "reward": "Coins#5"}, "gone": {"steps": {"old": {"stepId": "old"}}}})";
   auto profile = MessageFrom<Profile>(
-      R"({"dailyQuestsSession": {"quests": )" + quests + R"(}, "battlePass": {"weeks": {"0": {"quests": )" + quests +
-      R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done", "taken"], "quests": )" + quests + "}}}}");
+      R"({"dailyQuestsSession": {"quests": )" + quests + R"(}, "battlePass": {"id": "s", "weeks": {"0": {"quests": )" +
+      quests + R"(}}}, "marathon": {"days": {"1": {"rewardedQuests": ["done", "taken"], "quests": )" + quests + "}}}}");
   const auto before = protomodel::ToJson(profile);
   Quests::FollowConfig(profile, {});
   EXPECT_EQ(protomodel::ToJson(profile), before) << "The configuration has lost its quests by mistake.";
-  Quests::FollowConfig(profile, config);
+  auto offSeason = config;
+  offSeason.battlePasses.Clear();
+  for (const auto& [current, coins] : {std::pair(offSeason, "5"), {config, "10"}, {config, "10"}}) {
+    Quests::FollowConfig(profile, current);
+    EXPECT_EQ(ValueAt("/currencies/0", profile), coins) << "No screen shows the completed daily and weekly quest.";
+  }
   for (const std::string holder : {"/dailyQuestsSession", "/battlePass/weeks/0", "/marathon/days/1"}) {
     EXPECT_EQ(ValueAt(holder + "/quests/q/steps", profile),
               R"({"new":{"stepId":"new"},"spend":{"param":7,"stepId":"spend"}})")

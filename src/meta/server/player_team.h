@@ -24,7 +24,7 @@ class PlayerTeam final : public Object {
   struct News {
     Lobby before;
     Lobby now;
-    int maxWaitingTimeSec = -1;  // of a search; 0 from calls that don't know it, -1 from logins
+    int maxWaitingTimeSec = -1;  // of a search; 0 from calls that don't know it, -1 from all else
     bool isDissolved = false;    // by another member
 
     bool IsNewTeam() const;

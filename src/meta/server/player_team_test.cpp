@@ -61,5 +61,22 @@ TEST(PlayerTeamTest, TheBackendNamesItAndHearsOfTheLeavingInTheEnd) {
   EXPECT_THAT(take(), ElementsAre("new anna"));
 }
 
+// Calls are answered, and news come, while the configuration of a login is still on its way.
+TEST(PlayerTeamTest, ALoginDoesntTakeBackWhatWasHeardAfterIt) {
+  TestMeta meta;
+  meta.meta->Initialize();
+  meta.SetLogin(MessageFrom<protomodel::player::Profile>(R"({"info": {"id": "anna"}})"), protomodel::config::Config());
+  const auto team = meta.container->Resolve<PlayerTeam>();
+  for (const bool hadTeam : {true, false}) {
+    meta.client->login.response->lobby = hadTeam ? LobbyOf("anna", 1, 1) : nullptr;
+    MetaServer::Connect().Forget();
+    EXPECT_EQ(team->Current() != nullptr, hadTeam);
+    meta.client->OnLoginAccepted.Raise();
+    MetaServer::Raise<LobbyChangedEvent>(hadTeam ? nullptr : LobbyOf("anna", 2, 2), 0);
+    meta.client->OnAuthenticationSuccess.Raise(meta.client->login.response);
+    EXPECT_EQ(team->Current() != nullptr, !hadTeam);
+  }
+}
+
 }  // namespace
 }  // namespace game

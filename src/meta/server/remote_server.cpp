@@ -64,6 +64,10 @@ void RemoteServer::ListenToLogins() {
   const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
   _events->Subscribe<ProfileChangedEvent>(
       this, [this](const ProfileChangedEvent& event) { _announcedProfile = event.profile; });
+  const auto keepTeam = [this](const auto& event) { _laterTeam = event.lobby; };
+  _events->Subscribe<LobbyChangedEvent>(this, keepTeam);
+  _events->Subscribe<TeamInviteAppliedInfo>(this, keepTeam);
+  _events->Subscribe<LobbyRemovedEvent>(this, [this](const LobbyRemovedEvent&) { _laterTeam = nullptr; });
   keep(_services->OnLoginAccepted.Subscribe([this] {
     // Another backend may have taken the address. What the former player has begun isn't for the new one's account.
     if (_services->GetAuthenticator()->IsOtherPlayer()) {
@@ -71,6 +75,7 @@ void RemoteServer::ListenToLogins() {
       ResetFetchedProfileState();
     }
     _hasLaterProfile = false;
+    _laterTeam = std::nullopt;
     _nextProfile = nullptr;
     _infoBeforeLogin = _savedInfo;
     _sinceLogin = Stopwatch();
@@ -124,7 +129,7 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
     else
       _preparedPlayer = player;
   }
-  Invoke<AuthenticatedEvent>(_profile, _config, response->lobby.Hold());
+  Invoke<AuthenticatedEvent>(_profile, _config, _laterTeam.value_or(response->lobby.Hold()));
   if (response->profile) Invoke<ProfileChangedEvent>(_profile);
 }
 

@@ -68,6 +68,8 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<protomodel::config::Config> _config;
   bool _fetchedServerProfile = false;
   bool _hasLaterProfile = false;  // than that of the last login, whose configuration may still be on its way
+  // The player's team, where there has been news of it since the last login's answer, which names an earlier one.
+  std::optional<std::shared_ptr<protomodel::lobby::Lobby>> _laterTeam;
   // The client's part of the profile as this device has last got or saved it, and had before the last login.
   std::shared_ptr<const protomodel::player::ClientInfo> _savedInfo;
   std::shared_ptr<const protomodel::player::ClientInfo> _infoBeforeLogin;

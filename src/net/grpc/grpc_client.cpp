@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/core/main_thread.h"
 #include "platform/tasks/frame_loop.h"
@@ -156,7 +157,7 @@ Task<GrpcClient::ClientState> GrpcClient::LogIn() {
     co_return GiveWayToMaintenance({ServerStatus::Mode::Maintenance, error->MaintenanceEnds()});
   if (!_login.response || _connection.IsCancelled()) co_return ClientState::ConnectionFailed;
   if (_login.response->result != Result::Success) co_return ClientState::AuthenticationFailed;
-  OnLoginAccepted.Raise();
+  CallSafely([&] { OnLoginAccepted.Raise(); });
   co_return ClientState::Ready;
 }
 
@@ -184,7 +185,7 @@ Task<> GrpcClient::CompleteLogin(CancellationToken connection) {
     co_return;
   }
   _isLoginComplete = true;
-  OnAuthenticationSuccess.Raise(login.response);
+  CallSafely([&] { OnAuthenticationSuccess.Raise(login.response); });
   AnswerConnect(login);
 }
 

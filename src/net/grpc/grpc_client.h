@@ -18,7 +18,8 @@
 namespace game {
 
 // From the first Connect on it keeps itself connected: it checks the backend's status, opens the stream, logs in, and
-// begins again two seconds after any failure. Calls wait for a login as long as it takes.
+// begins again two seconds after a failure. After a maintenance and after a refusal of its version it waits for the
+// next Connect. Calls wait for a login as long as it takes.
 class GrpcClient final : public RpcTransport {
  public:
   GrpcClient(std::shared_ptr<Authenticator> authenticator, std::shared_ptr<MasterServerCaller> masterServer,

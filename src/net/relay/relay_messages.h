@@ -47,6 +47,8 @@ struct RoomOptions {
   void Visit(Fields& fields);
 };
 
+// What a player decides for a seat of his, or the record with which the seat begins the battle. Records of players who
+// have gone without sending theirs come from the others.
 struct Order {
   std::int32_t seat = 0;
   bool isPlayerData = false;

@@ -293,6 +293,11 @@ TEST_P(ConnectionTest, RequestsWithAKeyAreRepeated) {
   ASSERT_TRUE(client.RunUntil([&] { return !client.transport->IsAuthenticated(); }));
   EXPECT_TRUE(client.Connect());
   EXPECT_TRUE(client.Finish(result).response);
+
+  // A frame may last long. Nobody has been silent meanwhile.
+  const auto written = ask(kWrittenOnce, 0);
+  FrameLoop::RunFrame(12s);
+  EXPECT_TRUE(client.Finish(written).response);
 }
 
 TEST_P(ConnectionTest, LogsInAtLast) {
@@ -535,6 +540,10 @@ TEST_P(ConnectionTest, NobodyIsConnectedBeforeTheLoginIsComplete) {
   const TestClient client(Settings());
   TaskCompletionSource<> configuration;
   client.configs->complete = [&] { return configuration.Task(); };
+  // Listeners that fail keep nobody out.
+  const auto fail = [](const auto&...) { throw InvalidOperationException("A listener has failed"); };
+  const auto atLogin = client.services->OnLoginAccepted.Subscribe(fail);
+  const auto atEnd = client.services->OnAuthenticatedSuccess.Subscribe(fail);
   const auto first = client.services->ConnectImmediate();
   ASSERT_TRUE(client.RunUntil([&] { return client.transport->IsAuthenticated(); }));
   const auto second = client.services->ConnectImmediate();

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
 #include "platform/tasks/combine.h"
@@ -120,6 +121,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
     AbortCalls();
     return CloseSocket();
   }
+  for (auto& [sequence, waiting] : _waiting) waiting.seconds += seconds;
   if (!_pending.empty()) Trace(_settings, "Pending count: {0}", _pending.size());
   for (const auto& call : std::exchange(_pending, {})) {
     if (call->IsDone()) continue;  // its caller gave up
@@ -127,7 +129,6 @@ void WebSocketClient::ExchangeCalls(float seconds) {
     Write(*call);
     _waiting[call->Sequence()] = {call};
   }
-  for (auto& [sequence, waiting] : _waiting) waiting.seconds += seconds;
   ResendWaitingCalls(false);
 }
 
@@ -205,7 +206,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   }
   if (_authenticator->IsOtherPlayer()) AbortCalls();
   SetState(State::ConnectedAuthenticated);
-  OnLoginAccepted.Raise();
+  CallSafely([&] { OnLoginAccepted.Raise(); });
   ResendWaitingCalls(true);
 
   // It may wait for a call that only the next login sends again.
@@ -219,7 +220,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   }
   if (config.Error() || !isCurrent) co_return LoginResult::Failure(ServerException(Error(Code::Close, config.Error())));
   _isLoginComplete = true;
-  OnAuthenticationSuccess.Raise(login.response);
+  CallSafely([&] { OnAuthenticationSuccess.Raise(login.response); });
   co_return login;
 }
 

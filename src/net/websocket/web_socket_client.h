@@ -14,8 +14,8 @@
 
 namespace game {
 
-// Connects when Connect asks for it, and by itself while calls wait. A call is sent again, under its number, until it
-// is answered: after its time-out and after each login.
+// Connects when Connect asks for it, and by itself while calls wait. A call without an answer is sent again, under its
+// number, after its time-out and after each login, as often as its options allow.
 class WebSocketClient final : public RpcTransport {
  public:
   WebSocketClient(std::shared_ptr<Authenticator> authenticator, std::shared_ptr<MasterServerCaller> masterServer,

@@ -37,6 +37,15 @@ bool IsLineFree(const Frame& frame, FPVector3 from, FPVector3 to, const Collider
       hits, [&](const Hit& hit) { return HasFallen(frame, hit) || (ignored && hit.entity == ignored); });
 }
 
+bool FindStandingHit(const Frame& frame, FPVector3 from, FPVector3 to, Hit& nearest) {
+  auto& hits = ScratchHits();
+  PhysicsSystem::Of(frame).World().LineCastAll(from, to, kShotFilter, hits);
+  std::erase_if(hits, [&](const Hit& hit) { return HasFallen(frame, hit); });
+  const auto found = std::ranges::min_element(hits, {}, &Hit::distance);
+  if (found != hits.end()) nearest = *found;
+  return found != hits.end();
+}
+
 std::vector<Hit>& ScratchHits() {
   thread_local Scratch<Hit> s_hits;
   s_hits.clear();

@@ -26,6 +26,8 @@ bool CanHit(const Frame& frame, const Hit& hit);     // neither the dead nor pro
 bool HasFallen(const Frame& frame, const Hit& hit);  // a prop: it is in nobody's way any more
 // Whether nothing that still stands is between two places.
 bool IsLineFree(const Frame& frame, FPVector3 from, FPVector3 to, const ColliderFilter& filter, EntityRef ignored = {});
+// The first thing on a shot's way that still stands. Says whether there is one.
+bool FindStandingHit(const Frame& frame, FPVector3 from, FPVector3 to, Hit& nearest);
 
 // An empty list for the answers of physics; the next call empties it again.
 std::vector<Hit>& ScratchHits();

@@ -52,11 +52,13 @@ bool IsWeaponTargetHit(const Frame& frame, EntityRef weaponEntity, EntityRef hit
   return hit == weapon->target || (coverable && hit == coverable->cover);
 }
 
-void CheckProjectileHit(Frame& frame, EntityRef entity, const Projectile& projectile) {
+void CheckProjectileHit(Frame& frame, EntityRef entity, const Projectile& projectile, FPVector3 position) {
   const auto& queries = PhysicsSystem::Of(frame).Queries();
   const auto hits = queries.HitsOf(projectile.lineCastQueryIndex - 1);
   if (hits.empty()) return;
-  const auto& hit = hits.front();
+  auto hit = hits.front();
+  const auto way = projectile.kinematicBody.Velocity * frame.DeltaTime();
+  if (HasFallen(frame, hit) && !FindStandingHit(frame, position, position + way, hit)) return;
   if (projectile.ignoreViewObstacles && IsViewObstacle(frame, hit) &&
       !IsWeaponTargetHit(frame, projectile.weaponEntity, hit.entity))
     return;
@@ -92,7 +94,7 @@ void ProjectileSystem::Update(Frame& frame) {
     velocity = VelocityAfterTick(frame, projectile);
     transform.rotation = FPQuaternion::LookRotation(velocity);
     try {
-      if (frame.IsVerified()) CheckProjectileHit(frame, entity, projectile);
+      if (frame.IsVerified()) CheckProjectileHit(frame, entity, projectile, transform.position);
     } catch (const std::exception& error) {
       frame.Log(Severity::Error, error.what());
       DestroyProjectile(frame, entity);

@@ -23,7 +23,7 @@ void UpdateLineOfSight(Frame& frame, EntityRef entity, Damager& damager) {
     if (!query->queryIndexValid) return;
     const auto hits = PhysicsSystem::Of(frame).Queries().HitsOf(query->queryIndex);
     const auto isTarget = [&](EntityRef hit) {
-      return hit == damager.target || (hit && hit == FindCoverOf(frame, damager.target));
+      return hit && (hit == damager.target || hit == FindCoverOf(frame, damager.target));
     };
     const auto isInTheWay = [&](const Hit& hit) { return !HasFallen(frame, hit); };
     const auto first = std::ranges::find_if(hits, isInTheWay);

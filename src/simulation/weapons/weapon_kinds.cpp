@@ -142,8 +142,11 @@ void ProjectileWeaponData::Fire(Frame& frame, Weapon& weapon) const {
   if (IsFirePointInsideCollider(frame, weapon, from)) return;
   const auto gravity = -(PhysicsSystem::Of(frame).Settings().gravity.y * ProjectileData.gravityModifier);
   const auto launch = GetLaunch(frame, weapon, *turret, gravity);
-  const auto velocity = DeviatedFiringDirection(
-      frame, weapon, GetProjectileVelocity(from, weapon.aimPoint, launch.speed, gravity, launch.lowAngle));
+  // What doesn't fall flies level. That leads to units, but not to a place on the ground.
+  const auto way = gravity == 0 && !weapon.target
+                       ? (weapon.aimPoint - from).Normalized() * launch.speed
+                       : GetProjectileVelocity(from, weapon.aimPoint, launch.speed, gravity, launch.lowAngle);
+  const auto velocity = DeviatedFiringDirection(frame, weapon, way);
 
   if (const auto entity = frame.Create(Projectile)) {
     frame.Set(entity, Transform3D{from, FPQuaternion::LookRotation(velocity)});

@@ -444,6 +444,7 @@ TEST(ProjectileTest, FellsPropsAlsoWhereItsWeaponMayNot) {
   config.blockedWeaponsData = Named<BlockedWeaponsToDamagePropsData>("Fight/Blocked");
   FiringRange range(config);
   const auto& props = range.events.Of<EventOnHitProp>();
+  const auto& collisions = range.events.Of<EventOnProjectileCollision>();
   range.PlaceSquad(0, {-3, 0, -7});
   const auto target = range.PlaceTarget({0, 0, 12}, "Fight/Fortress");
   range.Run(3);
@@ -452,6 +453,10 @@ TEST(ProjectileTest, FellsPropsAlsoWhereItsWeaponMayNot) {
   Launch(range, {0, 0.5_fp, -7}).weaponEntity = entity;
   range.Run(0.5_fp);
   EXPECT_THAT(props, SizeIs(1));
+  Launch(range, {0, 0.25_fp, -7});
+  range.Run(0.5_fp);
+  ASSERT_THAT(collisions, SizeIs(2));
+  EXPECT_EQ(collisions[1].entityCollision, target) << "nor does a fallen one stop shells";
   range.Run(3);
   EXPECT_LT(range.HealthOf(target), 100000) << "a fallen one doesn't";
 }

@@ -25,6 +25,7 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/projectile.h"
 #include "simulation/weapons/weapon.h"
 #include "tools/battle/arena.h"
 
@@ -515,6 +516,29 @@ TEST(OrdersTest, AreasAreShelledFromWithinRange) {
   }
 }
 
+TEST(OrdersTest, ArtilleryReachesPlacesBehindARock) {
+  Ground ground;
+  const auto enemy = ground.SquadOf(ground.Spawn("repair_truck", {-22, 0, -8}, 1)).leader;
+  const auto squad = ground.Spawn("artillery", {-22, 0, -30});
+  ground.Order({squad}, &AttackOnArea::area, ground.PositionOf(enemy));
+  EXPECT_TRUE(ground.RunUntil(40, [&] { return IsDamaged(*ground.frame.Get<Damageable>(enemy)); }));
+}
+
+TEST(OrdersTest, RocketsComeDownAtThePlaceThatTheyAreAimedAt) {
+  Ground ground;
+  const auto squad = ground.Spawn("rocket_team", {-50, 0, -50});
+  ground.Order({squad}, &AttackOnArea::area, {-30, 0, -50});
+  int rockets = 0;
+  EXPECT_FALSE(ground.RunUntil(15, [&] {
+    for (const auto [entity, projectile, transform] : ground.frame.Filter<Projectile, Transform3D>()) {
+      ++rockets;
+      if (transform.position.x > -20) return true;
+    }
+    return false;
+  }));
+  EXPECT_GT(rockets, 0);
+}
+
 TEST(OrdersTest, AttacksAreTakenUpAgain) {
   Ground ground;
   const auto squad = ground.Spawn("tank", {-55, 0, -55});
@@ -572,6 +596,19 @@ TEST(OrdersTest, SquadsInCoverDoNotWaitForWhatIsOutOfRange) {
   EXPECT_FALSE(ground.HasFiredWithin(9, squad));
   ground.Spawn("repair_truck", {8, 0, -8}, 1);
   EXPECT_TRUE(ground.RunUntil(3, [&] { return ground.HasFiredWithin(1, squad); }));
+}
+
+TEST(OrdersTest, NobodySeesFromAHouseThatHeHasLeft) {
+  Ground ground;
+  const auto squad = ground.Spawn("infantry", {0, 0, -28});
+  for (const auto [entity, cover, transform] : ground.frame.Filter<Cover, Transform3D>())
+    if (transform.position == FPVector3{0, 0, -22}) ground.Order({squad}, &InCoverCommand::coverEntity, entity);
+  ASSERT_TRUE(ground.RunUntil(5, [&] { return ground.IsInCover(squad); }));
+  const auto enemy = ground.SquadOf(ground.Spawn("repair_truck", {0, 0, 11}, 1)).leader;
+  EXPECT_TRUE(ground.frame.Get<ViewRange>(enemy)->IsDetectedBy(1));
+  ground.Order({squad}, &MoveCommand::target, {0, 0, -50});
+  ground.Run(15);
+  EXPECT_FALSE(ground.frame.Get<ViewRange>(enemy)->IsDetectedBy(1));
 }
 
 TEST(OrdersTest, SquadsInHousesAnswerThoseInOtherHouses) {

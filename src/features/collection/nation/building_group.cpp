@@ -84,6 +84,7 @@ Task<> NationInfoBuildingGroup::Initialize(Nation nation, const std::string& car
     s_log.Error("Unable to find visual settings or dataRef for building: {0}", cardId);
     return CompletedTask();
   }
+  SetVisible(_supplyCost, true);  // The headquarters, of which this may be a copy, have none.
   const auto profile = MetaServer::Profile();
   if (!GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards))
     return Show(*look, profile->LevelByNation(nation), nullptr, kBuildingParameters);

@@ -32,7 +32,8 @@ Task<SubScreenModelPtr> EventSubscreenModelResolver::ResolveAndCreateModel(std::
   const auto eventConfig = config->events.At(event->id).Hold();
   const bool isAsked = eventId == std::string_view(event->id);
   if ((wish == Wish::Any && ShouldCreateLeaderboardSubscreenModel(*event)) || (wish == Wish::Leaderboard && isAsked))
-    co_return co_await _services.LeaderboardPages->CreateOrNull(event, eventConfig, token);
+    if (auto leaderboard = co_await _services.LeaderboardPages->CreateOrNull(event, eventConfig, token))
+      co_return leaderboard;
 
   const auto fill = [&](auto model) {
     model->InGameEvent = event;

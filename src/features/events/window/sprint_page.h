@@ -18,12 +18,7 @@
 
 namespace protomodel::events {
 struct SprintConfig;
-struct SprintRewardConfig;
 }  // namespace protomodel::events
-
-namespace game {
-class IAdsManager;
-}
 
 namespace game::events {
 

@@ -1,4 +1,5 @@
-// Friends and teams, the lobby, and the search for a game. A call without an answer has the result Failed.
+// Friends and teams, the lobby, and the search for a game. A call without an answer has the result Failed, but for
+// previews, of which it brings none.
 #pragma once
 
 #include <cstdint>
