@@ -332,7 +332,7 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
 TEST_P(LobbyJourney, AnOpenListClosesWithoutItsScreen) {
   StartInMenu({.player = "veteran"});
   for (const bool hasKey : {true, false}) {
-    Click("NationsButton");
+    Click("NationsButton", hasKey ? 1 : 2);  // A double click opens it, too.
     Expect("Nations/Germany");
     if (hasKey) {
       Press(Key::Escape);

@@ -240,6 +240,25 @@ TEST_F(Journey, WhoHasSignedInReadsThatHisAccountIsSecure) {
   ExpectGone("LinkAccountButton");
 }
 
+TEST_F(Journey, AWrongPasswordIsNoSignIn) {
+  Start({.isPhone = true, .answersFirstQuestions = false});
+  Partner other(Settings());
+  protomodel::social::SocialNetwork network;
+  network.networkType = protomodel::social::SocialNetworkType::GooglePlay;
+  network.id = "hannibal";
+  network.token = StandIn().Outside().SignIn(ToString(network.networkType), network.id, "elephant");
+  other.Ask(calls::BindSocialNetwork, network);
+  Click("AcceptTermsButton");
+  Click("Networks1/SignIn");
+  for (const std::string text : {"hannibal mouse", " hannibal elephant"}) {
+    Click("Sheet/Field");
+    Type(text);
+    Click("Sheet/Second");
+  }
+  Expect(kMenu);
+  EXPECT_EQ(OwnId(), other.Id);
+}
+
 class LoginJourney : public Journey {
  protected:
   void ChangeTo(const Partner& other) { ChangeTo(other.Id, other.Ask(calls::CreateCodeLink)->link); }

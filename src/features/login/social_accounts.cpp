@@ -67,6 +67,7 @@ Task<SocialNetwork> SocialAccountUtils::GetCredential(SocialNetworkType network)
 
 // If the backend can't be reached, nothing is known about the account, and the player isn't asked.
 Task<> SignInToSocialNetworks(Resolver& services) {
+  s_boundNetwork.reset();  // Each client that starts in this program hears of its own account by logging in.
   const auto manager = services.Resolve<ServiceManager>();
   static Subscription s_logins;
   s_logins = manager->OnAuthenticatedSuccess.Subscribe(OnLogin);

@@ -43,6 +43,10 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
   _view = view;
   _onClose = std::move(onClose);
   resources->Attach([self = SharedOf(this)] { self->_subscriptions.clear(); });  // also when it is never stopped
+  ++view->popups;
+  _subscriptions.emplace_back([view] {
+    if (view) --view->popups;
+  });
   Listen(view->OnCloseClick, [this] { Close(); });
   // In place of the one that it is given, which happens later where the popup before it is still closing.
   const auto setOrder = [&] {
@@ -56,8 +60,7 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
 
 Task<> PopupController::HidePopup(CancellationToken token) {
   _subscriptions.clear();
-  // Another popup may share the view, and go on waiting for its answer.
-  return _view && !_view->OnCloseClick.HasHandlers() ? _view->HideView(std::move(token), true) : CompletedTask();
+  return _view && _view->popups == 0 ? _view->HideView(std::move(token), true) : CompletedTask();
 }
 
 Task<InstructionPtr> PopupController::WaitForEnd(CancellationToken token) const {

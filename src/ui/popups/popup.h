@@ -43,6 +43,8 @@ struct ButtonUIConfig {
 
 class IPopupWindow : public Implements<IUISystem> {
  public:
+  int popups = 0;  // that share it and wait for their answers
+
   virtual void SetSortingOrder(int sortingOrder) = 0;
 };
 

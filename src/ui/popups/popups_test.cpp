@@ -169,6 +169,16 @@ TEST_F(PopupsTest, MessagesShowWhatTheirStyleHas) {
   }
 }
 
+TEST_F(PopupsTest, TheCloseKeyClosesOneMessageAfterTheOther) {
+  const Task<InstructionPtr> messages[] = {Run<PopupMessageController>({.ContentText = "First"}),
+                                           Run<PopupMessageController>({.ContentText = "Second"})};
+  for (const int left : {2, 1, 0}) {
+    Frames(20, 50ms);
+    EXPECT_EQ(std::ranges::count_if(messages, [](const auto& message) { return !message.IsDone(); }), left);
+    Escape();
+  }
+}
+
 TEST_F(PopupsTest, ActionsTakeTheButtonsOfTheirStyle) {
   std::string chosen;
   const auto action = [&](const char* name, ButtonStyle style = ButtonStyle::Default) {

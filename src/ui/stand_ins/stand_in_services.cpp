@@ -26,6 +26,7 @@
 namespace game {
 namespace {
 
+using protomodel::social::SocialNetwork;
 using protomodel::social::SocialNetworkType;
 
 // Shows a sheet with a button that declines and one that agrees. All but the text are terms.
@@ -216,18 +217,26 @@ class StandInSignIn final : public Implements<ISocialSignIn> {
   bool IsSignedIn() const override { return !PlayerPrefs::GetString(_key).empty(); }
   Task<bool> SignIn(bool isSilent) override {
     if (isSilent || IsSignedIn()) co_return IsSignedIn();
-    const auto answer = co_await StandInSheet::Show({TranslateWith("StandIns/SIGN_IN", _network),
-                                                     Translate("StandIns/SIGN_IN_TEXT"),
-                                                     {Translate("Common/CANCEL"), Translate("Login/SIGN_IN")},
-                                                     true});
-    if (answer.button == 1) PlayerPrefs::SetString(_key, answer.text);
-    co_return IsSignedIn();
+    for (const char* text = "StandIns/SIGN_IN_TEXT";; text = "StandIns/SIGN_IN_FAILED") {
+      const auto answer = co_await StandInSheet::Show({TranslateWith("StandIns/SIGN_IN", _network),
+                                                       Translate(text),
+                                                       {Translate("Common/CANCEL"), Translate("Login/SIGN_IN")},
+                                                       true});
+      const std::string account(Trimmed(answer.text));
+      if (answer.button != 1 || account.empty()) co_return false;
+      if ((co_await CredentialOf(account)).token.empty()) continue;
+      PlayerPrefs::SetString(_key, account);
+      co_return true;
+    }
   }
   void SignOut() override { PlayerPrefs::DeleteKey(_key); }
-  Task<protomodel::social::SocialNetwork> GetCredential() override {
-    protomodel::social::SocialNetwork credential;
+  Task<SocialNetwork> GetCredential() override { return CredentialOf(PlayerPrefs::GetString(_key)); }
+
+ private:
+  // Has no token for a wrong password, nor without an answer.
+  Task<SocialNetwork> CredentialOf(std::string account) {
+    SocialNetwork credential;
     credential.networkType = _network;
-    const auto account = PlayerPrefs::GetString(_key);
     std::string_view password = account;
     credential.id = TakePart(password, ' ');
     const std::map<std::string, std::string> record{
@@ -238,7 +247,6 @@ class StandInSignIn final : public Implements<ISocialSignIn> {
     co_return credential;
   }
 
- private:
   const SocialNetworkType _network;
   const std::string _key;
   const std::shared_ptr<ICollector> _collector;

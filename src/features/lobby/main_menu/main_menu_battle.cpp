@@ -11,6 +11,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/storage/player_keys.h"
 #include "platform/ui/image.h"
+#include "platform/ui/pointer.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -80,7 +81,13 @@ void MainMenuBattle::OnEnable() { UpdateWarning(); }
 
 void MainMenuBattle::UpdateWarning() { SetVisible(_invalidDeckWarning, !IsSelectedDeckValid()); }
 
-void MainMenuBattle::HideShowFraction() { _animator->SetBool("Show", !_animator->GetBool("Show")); }
+// The second half of a double click on the button that opens them doesn't close them again.
+void MainMenuBattle::HideShowFraction() {
+  const bool isOpening = !_animator->GetBool("Show");
+  _animator->SetBool("Show", isOpening);
+  if (!isOpening) return;
+  for (const auto& button : _nationsButtons) PointerInput::ForgetPress(button->GetGameObject());
+}
 
 void MainMenuBattle::HideNations() { _animator->SetBool("Show", false); }
 
