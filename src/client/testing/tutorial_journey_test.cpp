@@ -874,6 +874,10 @@ TEST_F(TutorialJourney, ALessonOfTheMenuLivesThroughABattle) {
   LeaveBattle();
   FollowUntil([this] { return HasTask("Visit your troops"); });
   EXPECT_EQ(graph::Graph::Running(), lessons);
+  const auto completed = [] { return MetaServer::Profile()->clientInfo->completedTutorials.size(); };
+  const auto before = completed();
+  for (int flow = 0; flow < 2; ++flow) graph::GraphEvents::Raise("MetaTutorialFinishedEvent");  // in one frame
+  EXPECT_EQ(completed(), before + 1);
 }
 
 TEST_F(TutorialJourney, AChapterWithoutARewardLeadsOnToo) {
