@@ -745,6 +745,22 @@ TEST_F(TutorialJourney, TheFirstBattleCanBeFoughtAgainFromTheMenu) {
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
 }
 
+// As where a failure or a lost line has led back to the menu.
+TEST_F(TutorialJourney, AStepGoesNoFurtherThanItsBattle) {
+  using enum simulation::TutorialId;
+  Start({.config = kWithoutChapters, .checksScreens = false, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) {
+    info.completedTutorials.clear();
+    for (const auto id : {FirstBattle, BuyCards, CardTraining}) info.completedTutorials.push_back(static_cast<int>(id));
+  });
+  BeginFirstFight();
+  Expect("TutorialWindow/Box");
+  Expect("Tier1");
+  LeaveBattle();
+  EXPECT_EQ(Stalled(), std::vector<std::string>());
+  ExpectNothingLeft("step: ");
+}
+
 TEST_F(TutorialJourney, TheCloseKeyWorksWhileAFingerPointsAtTheNextBattle) {
   using enum simulation::TutorialId;
   Start({.config = kWithoutChapters});
