@@ -537,6 +537,8 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
 TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
   Start();
   const std::string text = R"json({"flows": [["Start",
+    {"ShowFingerWithoutConfig": {"ElementId": "MainMenu_ShopBtn"}},
+    {"ShowFingerWithoutConfig": {"ElementId": "MainMenu_ShopBtn", "Angle": 160}},
     {"WaitGameTriggerNode": {"Trigger": {"DrawRewardCollectedTrigger": {}}, "Meanwhile": [
       {"ShowFingerWithoutConfig": {"ElementId": "MetaCard_TrainCardBtn", "Finger": "Single"}}]}},
     "HideFinger", {"SaveCheckpoint": ["waited", "SavedDuringTutorial"]}]]})json";
@@ -545,6 +547,7 @@ TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
   const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
   drill->Start();
   Wait(1s);
+  EXPECT_NEAR(Find("Window/Finger")->GetTransform()->LocalAngles().z, 160, 1);
   GameTriggersManager::Fire(DrawRewardCollected());
   Until([] { return TutorialController::Instance()->HasTutorialCheckpoint("waited"); }, "the end of the wait");
   Wait(100ms);
