@@ -537,6 +537,8 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
 TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
   Start();
   const std::string text = R"json({"flows": [["Start",
+    {"ShowFingerWithoutConfig": {"ElementId": "MainMenu_ShopBtn"}},
+    {"ShowFingerWithoutConfig": {"ElementId": "MainMenu_ShopBtn", "Angle": 160}},
     {"WaitGameTriggerNode": {"Trigger": {"DrawRewardCollectedTrigger": {}}, "Meanwhile": [
       {"ShowFingerWithoutConfig": {"ElementId": "MetaCard_TrainCardBtn", "Finger": "Single"}}]}},
     "HideFinger", {"SaveCheckpoint": ["waited", "SavedDuringTutorial"]}]]})json";
@@ -545,10 +547,29 @@ TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
   const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
   drill->Start();
   Wait(1s);
+  EXPECT_NEAR(Find("Window/Finger")->GetTransform()->LocalAngles().z, 160, 1);
   GameTriggersManager::Fire(DrawRewardCollected());
   Until([] { return TutorialController::Instance()->HasTutorialCheckpoint("waited"); }, "the end of the wait");
   Wait(100ms);
   EXPECT_EQ(drill->Waiting(), std::vector<std::string>());
+  drill->End();
+}
+
+// Of two flows that hear the same, the first may leave the state to which both belong.
+TEST_F(TutorialJourney, AGraphHearsNothingForAStateThatItHasLeft) {
+  Start();
+  const std::string text = R"json({"states": {
+    "First": [
+      [{"GameTriggerEvent": {"Trigger": {"DrawRewardCollectedTrigger": {}}}}, {"GoToState": "Second"}],
+      [{"GameTriggerEvent": {"Trigger": {"DrawRewardCollectedTrigger": {}}}}, {"SaveCheckpoint": ["late", "SavedDuringTutorial"]}],
+      ["Start", {"Delay": 1000}]],
+    "Second": [["Start", {"Delay": 1000}]]}})json";
+  const auto asset = New<graph::GraphAsset>(
+      "Drill", std::make_unique<const nlohmann::ordered_json>(nlohmann::ordered_json::parse(text)));
+  const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
+  drill->Start();
+  GameTriggersManager::Fire(DrawRewardCollected());
+  EXPECT_FALSE(TutorialController::Instance()->HasTutorialCheckpoint("late"));
   drill->End();
 }
 
@@ -745,6 +766,22 @@ TEST_F(TutorialJourney, TheFirstBattleCanBeFoughtAgainFromTheMenu) {
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
 }
 
+// As where a failure or a lost line has led back to the menu.
+TEST_F(TutorialJourney, AStepGoesNoFurtherThanItsBattle) {
+  using enum simulation::TutorialId;
+  Start({.config = kWithoutChapters, .checksScreens = false, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) {
+    info.completedTutorials.clear();
+    for (const auto id : {FirstBattle, BuyCards, CardTraining}) info.completedTutorials.push_back(static_cast<int>(id));
+  });
+  BeginFirstFight();
+  Expect("TutorialWindow/Box");
+  Expect("Tier1");
+  LeaveBattle();
+  EXPECT_EQ(Stalled(), std::vector<std::string>());
+  ExpectNothingLeft("step: ");
+}
+
 TEST_F(TutorialJourney, TheCloseKeyWorksWhileAFingerPointsAtTheNextBattle) {
   using enum simulation::TutorialId;
   Start({.config = kWithoutChapters});
@@ -874,6 +911,10 @@ TEST_F(TutorialJourney, ALessonOfTheMenuLivesThroughABattle) {
   LeaveBattle();
   FollowUntil([this] { return HasTask("Visit your troops"); });
   EXPECT_EQ(graph::Graph::Running(), lessons);
+  const auto completed = [] { return MetaServer::Profile()->clientInfo->completedTutorials.size(); };
+  const auto before = completed();
+  for (int flow = 0; flow < 2; ++flow) graph::GraphEvents::Raise("MetaTutorialFinishedEvent");  // in one frame
+  EXPECT_EQ(completed(), before + 1);
 }
 
 TEST_F(TutorialJourney, AChapterWithoutARewardLeadsOnToo) {

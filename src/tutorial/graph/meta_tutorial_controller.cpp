@@ -68,7 +68,13 @@ void MetaTutorialController::CompleteTutorial() {
   s_log.Information("Completing tutorial {0}", _currentTutorialId);
   ReleaseStateMachine();
   TutorialController::Complete(std::exchange(_currentTutorialId, {}));
-  LoadNextOrClear().Forget();
+  GoOn().Forget();
+}
+
+// The graph lives to the end of the frame, and another of its flows may say as well that it is over.
+Task<> MetaTutorialController::GoOn() {
+  co_await NextFrame();
+  co_await LoadNextOrClear();
 }
 
 void MetaTutorialController::ReleaseStateMachine() {

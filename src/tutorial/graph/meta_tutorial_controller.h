@@ -27,6 +27,7 @@ class MetaTutorialController final : public Implements<IMetaTutorialController> 
   Task<> LoadNextOrClear();
   Task<> StartGraph(const MetaTutorialData& data);
   void CompleteTutorial();
+  Task<> GoOn();
   void ReleaseStateMachine();
 
   const AllMetaTutorialsData* _metaTutorialData = nullptr;

@@ -5,6 +5,7 @@
 #include "battle/input/input_controller.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/battle_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/needs/need_checker.h"
 #include "platform/core/container.h"
@@ -99,6 +100,10 @@ void TutorialStepRunner::ActivateTutorial(Ref<TutorialStartData> data, bool skip
     _controller->CurrentTutorial = nullptr;
     return;
   }
+  // A battle that is left without a result ends it as a lost one does.
+  if (data->closeTutorialOnBattleLose)
+    _onBattleEnd =
+        BattleServices::GetBattleCancellationToken().Register([this] { FinishCurrentTutorialImmediately(false); });
   _alreadyCompletedSteps.clear();
   Report("start", TutorialProgressState::Completed);
   if (const auto hints = FingerShowController::Instance()) hints->ResetFinger();
@@ -231,6 +236,7 @@ void TutorialStepRunner::GoOnOrFinish(Step finished) {
 }
 
 void TutorialStepRunner::Forget(Step last) {
+  _onBattleEnd.End();
   if (std::exchange(_isHeld, false)) HoldBattle(false);
   _controller->CurrentTutorialStep = nullptr;
   _controller->CurrentTutorial = nullptr;

@@ -76,6 +76,7 @@ class TutorialStepRunner final : public Implements<ITutorialStepRunner, INeedEve
   std::set<std::string> _alreadyCompletedSteps;
   bool _isHeld = false;
   Subscription _rectangleSelection;
+  Subscription _onBattleEnd;
   LastPlayer _player;
 };
 

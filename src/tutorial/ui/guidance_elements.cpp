@@ -173,7 +173,7 @@ void TutorialFingerBase::Visit(Fields& fields) {
 }
 
 void TutorialFingerElement::Set(FingerType fingerType, int angle, Vector2 offset, Ref<UIObject> uiObject) {
-  if (_uiObject && _uiObject == uiObject && _fingerType == fingerType && _offset == offset) return;
+  if (_uiObject && _uiObject == uiObject && _fingerType == fingerType && _angle == angle && _offset == offset) return;
   Disable();
   _uiObject = uiObject;
   _fingerType = fingerType;
