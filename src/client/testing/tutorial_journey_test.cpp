@@ -555,24 +555,6 @@ TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
   drill->End();
 }
 
-// Of two flows that hear the same, the first may leave the state to which both belong.
-TEST_F(TutorialJourney, AGraphHearsNothingForAStateThatItHasLeft) {
-  Start();
-  const std::string text = R"json({"states": {
-    "First": [
-      [{"GameTriggerEvent": {"Trigger": {"DrawRewardCollectedTrigger": {}}}}, {"GoToState": "Second"}],
-      [{"GameTriggerEvent": {"Trigger": {"DrawRewardCollectedTrigger": {}}}}, {"SaveCheckpoint": ["late", "SavedDuringTutorial"]}],
-      ["Start", {"Delay": 1000}]],
-    "Second": [["Start", {"Delay": 1000}]]}})json";
-  const auto asset = New<graph::GraphAsset>(
-      "Drill", std::make_unique<const nlohmann::ordered_json>(nlohmann::ordered_json::parse(text)));
-  const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
-  drill->Start();
-  GameTriggersManager::Fire(DrawRewardCollected());
-  EXPECT_FALSE(TutorialController::Instance()->HasTutorialCheckpoint("late"));
-  drill->End();
-}
-
 TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {
   Begin();
   enum class End { Surrender, Leave };

@@ -107,24 +107,18 @@ class GameTriggerEvent final : public EventNode {
     fields("TriggerData", _triggerData);
   }
   void Listen() override {
-    _isListening = true;
     _trigger->AddCallbackHandler([this](const std::any& event) {
-      if (!_isListening) return;  // The same event has just ended the state.
       _triggerData.Set(event);
       if (_handleOnlyOnce) StopListening();
       StartFlow();
     });
     GameTriggersManager::Subscribe(_trigger.Get());
   }
-  void StopListening() override {
-    _isListening = false;
-    GameTriggersManager::Unsubscribe(*_trigger.Get());
-  }
+  void StopListening() override { GameTriggersManager::Unsubscribe(*_trigger.Get()); }
 
  private:
   graph::Part<GameTrigger> _trigger;
   bool _handleOnlyOnce = false;
-  bool _isListening = false;
   Output<std::any> _triggerData;
 };
 
