@@ -553,6 +553,11 @@ TEST_F(TutorialJourney, GuidanceEndsWithItsWait) {
   Wait(100ms);
   EXPECT_EQ(drill->Waiting(), std::vector<std::string>());
   drill->End();
+
+  const auto faulty = New<graph::GraphAsset>(
+      "Faulty", std::make_unique<const nlohmann::ordered_json>(
+                    nlohmann::ordered_json::parse(R"({"flows": [[{"GameTriggerEvent": {}}, "HideFinger"]]})")));
+  EXPECT_THROW(New<graph::Graph>(faulty, Scenes::Active()->GetTransform())->Start(), ArgumentException);
 }
 
 TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {

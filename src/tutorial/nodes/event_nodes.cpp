@@ -107,6 +107,7 @@ class GameTriggerEvent final : public EventNode {
     fields("TriggerData", _triggerData);
   }
   void Listen() override {
+    if (!_trigger) throw ArgumentException("The node has no trigger.", "type");
     _trigger->AddCallbackHandler([this](const std::any& event) {
       _triggerData.Set(event);
       if (_handleOnlyOnce) StopListening();
@@ -114,7 +115,9 @@ class GameTriggerEvent final : public EventNode {
     });
     GameTriggersManager::Subscribe(_trigger.Get());
   }
-  void StopListening() override { GameTriggersManager::Unsubscribe(*_trigger.Get()); }
+  void StopListening() override {
+    if (_trigger) GameTriggersManager::Unsubscribe(*_trigger.Get());
+  }
 
  private:
   graph::Part<GameTrigger> _trigger;
