@@ -56,7 +56,7 @@ void InputAction::Enable() {
 }
 
 void InputAction::Disable() {
-  _isEnabled = _needsFirstValue = false;
+  _isEnabled = _isBalanced = _needsFirstValue = false;
   SetValue({});
 }
 

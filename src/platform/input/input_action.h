@@ -100,6 +100,7 @@ class InputAction {
   std::int64_t _pressFrame = -1;
   std::int64_t _releaseFrame = -1;
   bool _isEnabled = false;
+  bool _isBalanced = false;  // opposite keys are held, and the one that stays counts
   bool _needsFirstValue = false;
 };
 

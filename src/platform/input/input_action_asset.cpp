@@ -134,16 +134,23 @@ void InputActionAsset::OnPress(const InputControl& control) {
     if (action->IsEnabled() && action->IsBoundTo(control)) bound.push_back(action);
   const auto isCombination = [&](const InputAction* action) { return action->IsCombinationWith(control); };
   if (std::ranges::any_of(bound, isCombination)) std::erase_if(bound, std::not_fn(isCombination));
-  for (auto* const action : bound)
-    if (action->IsEnabled()) action->SetValue(action->Evaluate());
+  for (auto* const action : bound) {
+    if (!action->IsEnabled()) continue;
+    const auto value = action->Evaluate();
+    action->_isBalanced = action->IsPressed() && value == Vector2();
+    action->SetValue(value);
+  }
 }
 
 // Only a press starts a button, and nothing starts while a key is being captured.
 void InputActionAsset::Refresh() {
   const bool mayStart = !IsCapturingKey();
   for (auto* const action : _actions) {
-    const bool followsControls = action->IsPressed() || (mayStart && action->_type == InputActionType::Value);
-    if (action->IsEnabled() && followsControls) action->SetValue(action->Evaluate());
+    const bool startsByItself = action->_type == InputActionType::Value || action->_isBalanced;
+    if (!action->IsEnabled() || !(action->IsPressed() || (mayStart && startsByItself))) continue;
+    const auto value = action->Evaluate();
+    action->_isBalanced &= value == Vector2();
+    action->SetValue(value);
   }
 }
 

@@ -37,6 +37,7 @@ struct Map : InputActionMap {
   InputAction& Close = AddButton("Close", {Bind("<Keyboard>/escape")});
   InputAction& Pan = AddValue("Pan", {BindVector("Keys", "<Keyboard>/w", "<Keyboard>/s", "<Keyboard>/a")});
   InputAction& Zoom = AddValue("Zoom", {Bind("<Mouse>/scroll")});
+  InputAction& Turn = AddButton("Turn", {BindVector("Keys", "<Keyboard>/numpadPlus", "<Keyboard>/numpadMinus")});
 };
 
 struct TestActions : InputActionAsset {
@@ -72,6 +73,11 @@ TEST_F(InputActionTest, KeysReachEveryActionButACombinationHidesItsPlainKey) {
   EXPECT_THAT(Type({Key::T}), ElementsAre("+Skill", "-Skill"));
   EXPECT_THAT(Type({Key::RightCtrl, Key::T}), ElementsAre("+Other", "-Other"));
   EXPECT_THAT(Type({Key::T, Key::LeftCtrl}), ElementsAre("+Skill", "-Skill"));
+}
+
+TEST_F(InputActionTest, OfTwoOppositeKeysTheOneThatStaysCounts) {
+  for (const auto& keys : {std::vector{Key::NumpadPlus, Key::NumpadMinus}, {Key::NumpadMinus, Key::NumpadPlus}})
+    EXPECT_THAT(Type(keys), ElementsAre("+Turn", "-Turn", "+Turn", "-Turn"));
 }
 
 TEST_F(InputActionTest, APressBelongsToThoseThatWereEnabledBeforeIt) {
