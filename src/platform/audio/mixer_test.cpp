@@ -132,17 +132,25 @@ TEST_F(MixerTest, WhatIsPutInItsPlaceAsItAppearsIsHeardOnceAndFromThere) {
 
 TEST_F(MixerTest, ALoopFadesOutWhereItsObjectWasLast) {
   RegisterSoundClasses();
-  const auto car = Instantiate(LoadTemplate("Car", R"({"SoundEmitter": {"event": "engine"}})"));
-  car->GetComponent<SoundEmitter>()->Play();
-  Frames(1, 50ms);
-  EXPECT_EQ(heard, (Counts{{"engine", 1}}));
-  car->GetTransform()->SetPosition({200, 0, 0});
-  Frames(1, 50ms);
-  EXPECT_EQ(heard, Counts());
-  Destroy(car);
-  for (int i = 0; i < 5; ++i) {
-    Frames(1, 20ms);
-    EXPECT_EQ(heard, Counts()) << i;
+  const auto original = LoadTemplate("Car", R"({"SoundEmitter": {"event": "engine"}})");
+  const auto useElsewhere = [](Ref<GameObject> car) {  // as pools do
+    car->SetActive(false);
+    car->GetTransform()->SetPosition({});
+    car->SetActive(true);
+  };
+  for (const std::function<void(Ref<GameObject>)>& end : {+[](Ref<GameObject> car) { Destroy(car); }, +useElsewhere}) {
+    const auto car = Instantiate(original);
+    car->GetComponent<SoundEmitter>()->Play();
+    Frames(1, 50ms);
+    EXPECT_EQ(heard, (Counts{{"engine", 1}}));
+    car->GetTransform()->SetPosition({200, 0, 0});
+    Frames(1, 50ms);
+    EXPECT_EQ(heard, Counts());
+    end(car);
+    for (int i = 0; i < 5; ++i) {
+      Frames(1, 20ms);
+      EXPECT_EQ(heard, Counts()) << i;
+    }
   }
 }
 
