@@ -9,6 +9,7 @@
 #include "client/testing/seen_objects.h"
 #include "features/hangar/hangar_controller.h"
 #include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
@@ -22,6 +23,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/reward_states.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
 
@@ -406,6 +408,18 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
     EXPECT_EQ(first, Translate(unit->nameLocKey));
     break;
   }
+}
+
+// As when the shop's answer comes after the player has gone on. What it brings is shown in the same hangar.
+TEST_P(UnitInfoJourney, TheUnitIsBackAfterWhatIsRevealedOverIt) {
+  StartInMenu("veteran");
+  Open("usa_infantry");
+  Wait(1s);
+  GlobalServices::Get<IRewardsDisplayer>()->Show(
+      {.addedItems = {ItemParser::CreateItem("usa_tank_winter", 1, *MetaServer::Config())}}, true);
+  Click("NewUnitSkinView/ContinueButton");
+  ExpectGone("NewUnitSkinView");
+  Until([] { return ModelInSight("usa_infantry"); }, "the unit");
 }
 
 INSTANTIATE_TEST_SUITE_P(Shapes, UnitInfoJourney, ::testing::Bool(),
