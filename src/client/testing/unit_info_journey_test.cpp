@@ -422,6 +422,32 @@ TEST_P(UnitInfoJourney, TheUnitIsBackAfterWhatIsRevealedOverIt) {
   Until([] { return ModelInSight("usa_infantry"); }, "the unit");
 }
 
+TEST_P(UnitInfoJourney, AnOfferLeadsBackToTheUnitOrToTheCamp) {
+  StartInMenu("veteran");
+  Open("usa_heavy_tank");
+  const std::pair<std::function<void()>, std::string> ways[] = {
+      {[&] { Close(); }, kUnitInfo},
+      {[&] {
+         ClickText("Shop");
+         Expect("ShopUIWindow");
+         Close();
+       },
+       kUnitInfo},
+      {[] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobbyIdle(); }, kMenu},  // as from a team that breaks up
+  };
+  for (const auto& [leave, window] : ways) {
+    Click("GoToOffer");
+    Expect("OfferSceneUIWindow");
+    Until([] { return ModelInSight("usa_heavy_tank"); }, "the offer's model");
+    Wait(1s);
+    leave();
+    Expect(window);
+    Wait(1s);
+    EXPECT_EQ(ModelInSight("hangar_floor"), window == kUnitInfo);
+    EXPECT_EQ(ModelInSight("usa_heavy_tank"), window == kUnitInfo);
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Shapes, UnitInfoJourney, ::testing::Bool(),
                          [](const auto& shape) { return shape.param ? "Phone" : "Desktop"; });
 
