@@ -339,6 +339,29 @@ TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {
   Expect(kMenu);
 }
 
+// By itself, or on the screen where the player has bought the skin.
+TEST_P(UnitInfoJourney, WhateverAPreviewLiesOnIsLeftWithIt) {
+  StartInMenu("veteran");
+  const auto requests = GlobalServices::Get<ILegacyStateSwitcher>();
+  for (const bool isOnAScreen : {false, true}) {
+    ExpectMenu();
+    if (isOnAScreen) {
+      Click("BattlePassButton");
+      Expect("BattlePassUIWindow");
+      Wait(1s);
+      requests->GoToRevealRunAsChild(
+          GoTo<ICustomizationPreviewState>(GlobalServices::Get<Resolver>(), {.Rewards = {{"usa_tank_winter"}}}));
+    } else {
+      requests->GoToCustomizationPreview({{"usa_tank_winter"}});
+    }
+    Until([] { return ModelInSight("usa_tank") && ModelInSight("hangar_floor"); }, "the preview");
+    Wait(1s);
+    requests->GoToLobbyIdle();
+    ExpectMenu();
+    Until([] { return ModelInSight("usa_machine_gun"); }, "the camp");
+  }
+}
+
 TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
   StartInMenu("veteran");
   Open("usa_infantry");
