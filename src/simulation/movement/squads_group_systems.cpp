@@ -3,6 +3,7 @@
 #include <array>
 
 #include "platform/lockstep/transform.h"
+#include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/formations.h"
@@ -78,18 +79,19 @@ void Join(Frame& frame, EntityRef leader, std::span<const EntityRef> squads) {
   }
 }
 
-// Whether the squad is still on the way to where it was sent.
-bool IsOnItsWay(const Squad& squad, const Transform3D& transform) {
+// Whether the squad is still on the way to where it was sent. Who has dug in stays, whatever he is told.
+bool IsOnItsWay(const Frame& frame, const Squad& squad, const Transform3D& transform) {
   using enum UnitCommand;
   const bool isSent =
       squad.activeCommand == MoveDefensive || squad.activeCommand == MoveAggressive || squad.activeCommand == Retreat;
-  return isSent && Distance(transform.position.XZ(), squad.activeCommandPosition.XZ()) > kArrivalDistance;
+  return isSent && !IsSquadDeployed(frame, squad) &&
+         Distance(transform.position.XZ(), squad.activeCommandPosition.XZ()) > kArrivalDistance;
 }
 
 // Who has fallen or arrived, was sent elsewhere or does something else neither leads the others nor holds them up.
 void RegroupWhoStayed(Frame& frame) {
   for (auto [entity, group, squad, transform] : frame.Filter<SquadsGroup, Squad, Transform3D>())
-    if (!IsOnItsWay(squad, transform)) group.leader = {};
+    if (!IsOnItsWay(frame, squad, transform)) group.leader = {};
   for (const auto [entity, group] : frame.Filter<SquadsGroup>()) {
     const auto leader = group.leader;
     const auto* const ofLeader = frame.Get<SquadsGroup>(leader);

@@ -379,6 +379,14 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
        }},
       {"it digs in", [](Ground& ground, EntityRef gun,
                         EntityRef) { ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true); }},
+      {"it has dug in before the car is sent on with it",
+       [](Ground& ground, EntityRef gun, EntityRef car) {
+         ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true);
+         ground.Order({car}, &MoveCommand::target, ground.PositionOf(car));
+         ground.Run(8);
+         ground.Order({gun, car}, &MoveCommand::target, {0, 0, 20});
+         ground.Run(1.5_fp);
+       }},
       {"the car is sent on with somebody who has just fallen",
        [](Ground& ground, EntityRef, EntityRef car) {
          const auto fallen = ground.Spawn("infantry", {40, 0, -60});
