@@ -19,7 +19,7 @@ namespace {
 constexpr std::int32_t kMergeRate = 30;  // ticks
 constexpr FP kMergeDistanceOfTargets = 10;
 constexpr FP kMergeDistanceOfCenters = 30;
-constexpr FP kArrivalDistance = 2;
+constexpr FP kArrivalDistance = 5;  // Who finds his place taken, or behind a wall, stands beside it.
 
 // The squads of one or two groups, as many as can be arranged.
 class Members {

@@ -19,6 +19,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/movement/squads_group.h"
 #include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
@@ -412,16 +413,20 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
     }
 }
 
+// One of them can't reach its place, and stands beside it.
 TEST(OrdersTest, GunsThatStandThereAlreadyHoldNobodyUp) {
-  Ground ground;
-  const FPVector3 place{0, 0, -10};
-  ground.Order({ground.Spawn("anti_tank_gun", {-6, 0, -20}), ground.Spawn("anti_tank_gun", {6, 0, -20})},
-               &MoveCommand::target, place);
-  ground.Run(8);
-  const auto car = ground.Spawn("scout_car", {-6, 0, -60});
-  ground.Order({car, ground.Spawn("scout_car", {6, 0, -60})}, &MoveCommand::target, place);
-  ASSERT_TRUE(ground.RunUntil(12, [&] { return ground.PositionOf(car).z > -20; }));
-  EXPECT_GT(ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed, 8);
+  Ground ground("RiverPort");
+  const FPVector3 place{29, 0, -10};
+  std::vector<EntityRef> guns, cars;
+  for (const auto x : {-8, -3, 2, 7}) guns.push_back(ground.Spawn("anti_tank_gun", place + FPVector3{x, 0, -9}));
+  ground.Order(guns, &MoveCommand::target, place);
+  ground.Run(22);
+  for (const auto x : {-8, 0, 8}) cars.push_back(ground.Spawn("scout_car", {x, 0, -62}));
+  ground.Order(cars, &MoveCommand::target, place);
+  EXPECT_FALSE(ground.RunUntil(20, [&] {
+    return TryGetMaxSpeedDependsOnPosition(ground.frame, ground.SquadOf(cars[0]).leader).value_or(FP::kMax) < 8;
+  }));
+  EXPECT_LT(Distance(ground.PositionOf(cars[0]), place), 20);
 }
 
 TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
