@@ -51,14 +51,14 @@ FPVector2 GetSquadsGroupCenter(const Frame& frame, EntityRef leader) {
   return transform ? transform->position.XZ() : FPVector2();
 }
 
-// Whether two groups do the same, at the same place.
+// Whether two groups do the same and were sent to the same place. Where they fight they may only have met.
 bool BelongTogether(const Frame& frame, EntityRef first, EntityRef second) {
-  const auto* const movable = GetOfLeader<Movable>(frame, first);
-  const auto* const other = GetOfLeader<Movable>(frame, second);
+  const auto* const squad = frame.Get<Squad>(first);
+  const auto* const other = frame.Get<Squad>(second);
   const auto* const unit = GetOfLeader<Unit>(frame, first);
   const auto* const otherUnit = GetOfLeader<Unit>(frame, second);
-  return movable && other && unit && otherUnit && unit->state == otherUnit->state &&
-         SquaredDistance(movable->stats.moveTarget, other->stats.moveTarget) <=
+  return squad && other && unit && otherUnit && unit->state == otherUnit->state &&
+         SquaredDistance(squad->activeCommandPosition.XZ(), other->activeCommandPosition.XZ()) <=
              kMergeDistanceOfTargets * kMergeDistanceOfTargets &&
          SquaredDistance(GetSquadsGroupCenter(frame, first), GetSquadsGroupCenter(frame, second)) <=
              kMergeDistanceOfCenters * kMergeDistanceOfCenters;

@@ -442,6 +442,26 @@ TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
       3, [&] { return ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed > 8; }));
 }
 
+TEST(OrdersTest, WhoOnlyFightsBesideOthersGoesOnAtHisOwnPace) {
+  Ground ground;
+  const std::vector guns = {ground.Spawn("machine_gun", {-6, 0, -30}), ground.Spawn("machine_gun", {6, 0, -30})};
+  const std::vector soldiers = {ground.Spawn("infantry", {0, 0, -30}), ground.Spawn("infantry", {12, 0, -30})};
+  const auto enemy = ground.Spawn("tank", {0, 0, -8}, 1);
+  ground.frame.Get<Damager>(ground.SquadOf(enemy).leader)->enabled = false;
+  for (const auto& [squads, z] : {std::pair(guns, 40), std::pair(soldiers, -70)}) {
+    MoveCommand move;
+    move.selected = squads;
+    move.target = {0, 0, z};
+    move.attackAllowed = true;
+    ground.Send(move);
+  }
+  ground.Run(5);
+  EXPECT_TRUE(ground.HasFiredWithin(1, soldiers[0]));
+  Disband(ground.frame, enemy);
+  ground.Run(6);
+  EXPECT_GT(ground.frame.Get<Movable>(ground.SquadOf(soldiers[0]).leader)->stats.movement.moveSpeed, 4);
+}
+
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {
   const FPVector3 place{0, 0, -28};
   for (const bool goesIntoCover : {false, true}) {
