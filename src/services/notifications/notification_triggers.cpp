@@ -8,6 +8,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/rules/daily_rewards_ops.h"
+#include "protomodel/clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/contest_config.h"
 #include "protomodel/events/draw.proto.h"
@@ -85,7 +86,8 @@ Delays FreeDraws(const Notification&, const Situation& it) {
   for (const auto& event : it.profile.eventsCollection.OrEmpty().activeEvents) {
     if (!it.config.eventsCollection.OrEmpty().draws.Find(event->id)) continue;
     const auto cooldown = it.profile.GetAdCooldown(event->id);
-    if (cooldown != TimeSpan() && it.now + cooldown < FromEpochMilli(event->startTime + event->lifetime))
+    if (cooldown != TimeSpan() &&
+        it.now + cooldown < FromEpochMilli(protomodel::EndOf(event->startTime, event->lifetime)))
       delays.push_back(WholeMinutes(cooldown));
   }
   return delays;

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "framework/testing/fake_clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/contest_config.h"
@@ -67,6 +69,17 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
          for (auto& [id, contest] : c.contests) contest->startTime = kNow + 5 * kDay;  // more than a period ahead
        },
        {5 * 1440}},
+      {Trigger::OnFreeDrawAvailable,
+       [](auto& p, auto& c) {
+         c.eventsCollection.Set().draws["draw"].Set();
+         auto& event = p.eventsCollection.Set().activeEvents.emplace_back().Set();
+         event.id = "draw";
+         event.startTime = kNow;
+         event.lifetime = std::numeric_limits<std::int64_t>::max();  // for ever
+         p.timers["draw"].Set().started = kNow;
+         p.timers["draw"]->value = 60 * kMinute;
+       },
+       {60}},
       {Trigger::AghanimDailyRewardAvailable, [](auto&, auto&) {}, {}},
       {Trigger::AghanimDailyRewardAvailable,
        [](auto& p, auto&) {
