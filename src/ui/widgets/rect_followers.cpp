@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-// Where there is too little room, it sticks out at the end.
+// Where there is too little room, what would begin before it begins with it, and all else ends with it.
 float Keep(float position, float min, float max) {
   if (position < min) return min;
   return std::min(position, max);
