@@ -819,7 +819,9 @@ TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {
   for (int i = 0; i < 2; ++i) clicks[i].Settings.elementId = static_cast<int>(kButtons[i]);
   TutorialStepsContainer container;
   container.completeStepNeedsOr = {{.needsAnd = {part(clicks[0]), part(clicks[1])}}};
-  TutorialStepData step;
+  TutorialUIData guidance{.enableInvisibleBackground = true};
+  TutorialStepData passedOver{.skip = true};
+  TutorialStepData step{.uiData = part(guidance), .defaultNextStep = part(passedOver)};
   step.stepsDataContainer = part(container);
   TutorialStartData tutorial;
   tutorial.stepData = part(step);
@@ -831,6 +833,7 @@ TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {
     ReportButtonClick(button);
   }
   EXPECT_FALSE(controller->CurrentTutorialStep);
+  Click("SettingsButton");
 }
 
 TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {
