@@ -1060,13 +1060,15 @@ TEST_F(BackendTest, ASubscribersTokensGatherHoweverOftenHeTakesTheCoins) {
     horn.refreshed = horn.refreshedSubscriptionBonus = protomodel::DeviceNow();
   });
   const auto period = std::chrono::minutes(config.common->hornOfPlentyFillingMinutes);
-  std::int64_t tokens = 0;
-  for (int i = 0; i < 20; ++i) {  // Half a token has gathered each time.
-    clock.Move(period / 20);
-    for (const auto& item : Finish(MetaServer::EmptyTheHornOfPlenty(false)).items)
-      if (item->Id == "Tokens") tokens += item->Amount;
+  for (const int takings : {20, 11}) {  // Half a token has gathered each time, or nearly a whole one.
+    std::int64_t tokens = 0;
+    for (int i = 0; i < takings; ++i) {
+      clock.Move(period / takings);
+      for (const auto& item : Finish(MetaServer::EmptyTheHornOfPlenty(false)).items)
+        if (item->Id == "Tokens") tokens += item->Amount;
+    }
+    EXPECT_NEAR(tokens, config.subscriptionSettings->hornOfPlentyBonusHard, 1) << takings;
   }
-  EXPECT_NEAR(tokens, config.subscriptionSettings->hornOfPlentyBonusHard, 1);
 }
 
 TEST_F(BackendTest, AFundIsEmptiedOfWhatThePlayerHasAlreadyToo) {

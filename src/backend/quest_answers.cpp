@@ -8,6 +8,7 @@
 #include "meta/rules/mail_ops.h"
 #include "meta/rules/marathon.h"
 #include "net/calls/quest_calls.h"
+#include "protomodel/clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/marathon.proto.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
@@ -111,12 +112,12 @@ std::string EmptyHorn(const Config& config, Profile& profile, bool isDoubled) {
   if (profile.GetSubscriptionStatus(Now(), false)) {
     auto bonus = inventory;
     bonus.hornOfPlenty->refreshed = horn.refreshedSubscriptionBonus;
-    const auto tokens =
-        Scale(config.subscriptionSettings.OrEmpty().hornOfPlentyBonusHard, bonus.GetHornOfPlentyProgress(config));
-    if (tokens > 0)
-      contents += (contents.empty() ? "Tokens#" : ",Tokens#") + std::to_string(tokens);
-    else
-      bonusSince = horn.refreshedSubscriptionBonus;  // A part of one goes on gathering.
+    const std::int64_t most = config.subscriptionSettings.OrEmpty().hornOfPlentyBonusHard;
+    const auto tokens = Scale(most, bonus.GetHornOfPlentyProgress(config));
+    if (tokens > 0) contents += (contents.empty() ? "Tokens#" : ",Tokens#") + std::to_string(tokens);
+    if (tokens < most)  // A part of one goes on gathering.
+      bonusSince = horn.refreshedSubscriptionBonus +
+                   tokens * config.common.OrEmpty().hornOfPlentyFillingMinutes * protomodel::kMinute / most;
   }
   if (contents.empty()) return contents;
   horn.refreshed = Now();

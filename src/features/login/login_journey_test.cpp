@@ -250,11 +250,14 @@ TEST_F(Journey, AWrongPasswordIsNoSignIn) {
   other.Ask(calls::BindSocialNetwork, network);
   Click("AcceptTermsButton");
   Click("Networks1/SignIn");
+  StandIn().SetTrouble(Backend::Trouble::Silent, RpcMethod::SignIn);
   for (const std::string text : {"hannibal mouse", " hannibal elephant"}) {
     Click("Sheet/Field");
     Type(text);
     Click("Sheet/Second");
   }
+  Until([this] { return StandIn().HasMetTrouble(); }, "the first login");
+  RestartBackend();  // which knows nothing of the token that the player has got
   Expect(kMenu);
   EXPECT_EQ(OwnId(), other.Id);
 }

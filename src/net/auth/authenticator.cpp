@@ -188,6 +188,11 @@ Task<LoginResult> Authenticator::LoginWithSocial(std::shared_ptr<IAuthentication
   const auto network = _authenticatedNetworks.front();
   SignInRequest request;
   request.network = network;
+  // Its token is from the start. Since then it may have expired, or there was no line then.
+  if (_networkToRegister)
+    if (const auto current = co_await _networkToRegister();
+        current && current->networkType == network.networkType && !current->token.empty())
+      request.network = *current;
   request.info = GetClientInfo();
   for (const auto& hash : _configs->Hashes()) request.configHashes.emplace_back(hash);
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));

@@ -36,7 +36,8 @@ struct BuildDescription {
 // Signs in with the stored credentials, with a social network of the player's, or signs up for a new account.
 class Authenticator final : public Object {
  public:
-  // Asked at sign-up for the network that the new account is bound to; it may have none.
+  // Asked at sign-up for the network that the new account is bound to, and at a sign-in by it for a fresh token; it may
+  // have none.
   using NetworkGetter = std::function<Task<std::shared_ptr<SocialNetwork>>()>;
 
   Authenticator(std::shared_ptr<ICredentialStore> credentials, std::shared_ptr<IConfigCache> configs,
