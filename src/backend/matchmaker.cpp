@@ -133,7 +133,7 @@ RelayValue BattleProfileOf(const Profile& profile, const Config& config) {
 
 void Matchmaker::StartBattles(Players& players) const {
   const auto tell = [this](Player& player, RpcMethod method, const Any& event) {
-    player.searchResult = {Now(), method, event};
+    player.searchResult = {Now(), method, event, player.lobby && player.lobby->status == LobbyStatus::Battle};
     push(player, method, event);
   };
   EndOverdueSearches(config, players, push);

@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "backend/answers.h"
 #include "backend/players.h"
 #include "meta/testing/test_messages.h"
 #include "net/relay/match_room.h"
@@ -90,6 +91,8 @@ TEST(MatchmakerTest, WhoSearchesAloneFindsAnOpponentAlsoWhenATeamFormsMeanwhile)
       .StartBattles(players);
   EXPECT_THAT(found, ::testing::UnorderedElementsAre("anna", "boris"));
   EXPECT_EQ(team->status, protomodel::lobby::LobbyStatus::NotReady);
+  EXPECT_TRUE(MayHaveMissedMatch(*players.Find("anna"))) << "her line may have broken just then";
+  EXPECT_EQ(TeamOf(*players.Find("anna"))->status, team->status);
 }
 
 }  // namespace

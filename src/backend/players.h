@@ -124,6 +124,7 @@ struct Player {
     std::int64_t time = 0;
     protomodel::rpc::RpcMethod method{};
     protomodel::Any event;
+    bool isOfTeam = false;
   } searchResult;  // of a search, alone or in a team, for as long as the player may not have heard of it
   std::map<std::string, std::int64_t> teamInvitations;  // their times, by the ids of those who have invited the player
   struct {

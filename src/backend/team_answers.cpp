@@ -250,14 +250,16 @@ void AddSoloSearch(const Config& config, Answers& answers) {
 
 }  // namespace
 
+// A team that has changed since then has heard of its match.
 bool MayHaveMissedMatch(const Player& player) {
-  return player.searchResult.time != 0 && (!player.lobby || player.lobby->status == LobbyStatus::Battle);
+  const auto& result = player.searchResult;
+  return result.time != 0 && (!result.isOfTeam || !player.lobby || player.lobby->status == LobbyStatus::Battle);
 }
 
 protomodel::Part<Lobby> TeamOf(const Player& player) {
   if (!player.lobby) return {};
   protomodel::Part<Lobby> team(*player.lobby);
-  if (MayHaveMissedMatch(player)) team->status = LobbyStatus::Searching;
+  if (player.searchResult.isOfTeam && MayHaveMissedMatch(player)) team->status = LobbyStatus::Searching;
   return team;
 }
 

@@ -556,7 +556,8 @@ class TwoThumbs : public BattleJourney {
     for (auto time = 0ms; time < opened + 250ms; time += Between(120, 220)) {
       const Vector2 at{Screen::Size().x * static_cast<float>(20 + Below(60)) / 100,
                        Screen::Size().y * static_cast<float>(22 + Below(55)) / 100};
-      time = Tap(Right, time, [=] { return at; });
+      // Whoever has just hit a control, or what the first tap has explained, isn't busy on the field.
+      time = Tap(Right, time, [=, this] { return time < opened ? AnyGround() : at; });
     }
     const bool ordersByDoubleTap = input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
     New<TargetedRecruitSquadCommand>();

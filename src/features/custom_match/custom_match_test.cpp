@@ -236,6 +236,10 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   person.partner->Hear<protomodel::rpc::CustomMatchInviteReceivedEvent>(
       RpcMethod::CustomMatchInviteReceived, [&](const auto& event) { invitation = event.roomId; });
   const auto room = OpenRoom("TwoVsTwoButton");
+  Click("CopyRoomId", 2);
+  Expect("PopupMessageUIWindow", "Copied.");
+  Close();
+  ExpectGone("PopupMessageUIWindow");
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.ratingTotalMax = 700; });
   Click("ChangeMapButton");
   Expect("NeededRating", "Collect it on the road to glory");

@@ -413,7 +413,7 @@ Task<> CustomMatchesHubState::EditDeck() {
 
 void CustomMatchesHubState::CopyRoomId() {
   Clipboard::SetText(_roomId);
-  RunOver<PopupMessageController>(Notice("Settings/ID_COPIED")).Forget();
+  Tell(Notice("Settings/ID_COPIED"), UntilStop()).Forget();
 }
 
 void CustomMatchesHubState::ShowHostActions(int playerIndex) {

@@ -10,6 +10,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/device/display.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/scenes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
@@ -21,6 +22,7 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "ui/input/input_actions.h"
+#include "ui/popups/popup_message.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 
@@ -257,8 +259,10 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Click("SettingsButton");
   Wait(500ms);
   Picture("PhoneAccount");
-  Click("CopyIdButton");
+  Click("CopyIdButton", 2);
   Expect("PopupMessageUIWindow", "Copied.");
+  Wait(1s);
+  EXPECT_EQ(Scenes::FindComponents<PopupMessageUIWindow>().size(), 1u);
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
       GoTo<INewbieMarathonState>(GlobalServices::Get<Resolver>()));  // as an accepted invitation leads away
   ExpectGone("PopupMessageUIWindow");

@@ -52,7 +52,10 @@ void ScrollListTo(Ref<ScrollView> list, float position, float seconds) {
   TweenTo([list] { return list->VerticalNormalizedPosition(); },
           [list](float now) { list->SetVerticalNormalizedPosition(now); }, position, seconds)
       .SetTag(list)
-      .BindTo(list);
+      .BindTo(list)
+      .OnKill([grabbed = std::make_shared<Subscription>(list->Grabbed.Subscribe([list] { Tween::KillAll(list); }))] {
+        grabbed->End();
+      });
 }
 
 Tween SetDelayForInfinite(Tween tween, float delay) {

@@ -19,7 +19,7 @@ Task<> AsTask(Tween tween, CancellationToken token = {}, std::function<void()> o
 // Moves the view's horizontal position on by `target`, a part of its way.
 Task<> ScrollTo(Ref<ScrollView> scrollView, float target, float duration, Ease ease, CancellationToken token = {});
 
-// Moves a list to this vertical position, until the next such move or `Tween::KillAll(list)`.
+// Moves a list to this vertical position, until the next such move, the player's own or `Tween::KillAll(list)`.
 void ScrollListTo(Ref<ScrollView> list, float position, float seconds);
 
 // Lets a looping tween rest between its loops, in seconds. Takes the place of its callback for a loop's end.

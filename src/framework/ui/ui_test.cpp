@@ -108,6 +108,19 @@ TEST_F(UIExtensionsTest, RectanglesAndLayouts) {
   ScrollTo(scroll, 0.3f, 0.2f, Ease::Linear).Forget();
   Frames(3, 100ms);
   EXPECT_NEAR(scroll->HorizontalNormalizedPosition(), 0.5f, 0.001f);
+
+  // Who moves the list meanwhile goes where he wants.
+  find("Scroll/Content")->SetSizeDelta({100, 300});
+  for (const auto move : {&ScrollView::OnBeginDrag, &ScrollView::OnScroll}) {
+    scroll->SetVerticalNormalizedPosition(1);
+    ScrollListTo(scroll, 0, 0.4f);
+    Frames(2, 100ms);
+    PointerEvent event;
+    (scroll.Get()->*move)(event);
+    const auto position = scroll->VerticalNormalizedPosition();
+    Frames(3, 100ms);
+    EXPECT_NEAR(scroll->VerticalNormalizedPosition(), position, 0.001f);
+  }
 }
 
 TEST_F(UIExtensionsTest, AColourKeepsItsOpacity) {

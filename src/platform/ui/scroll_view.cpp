@@ -123,6 +123,7 @@ void ScrollView::OnBeginDrag(PointerEvent& event) {
   _isDragged = _hasBegun = true;
   _dragFrom = *point;
   _contentFrom = _content->AnchoredPosition();
+  Grabbed.Raise();
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
@@ -151,6 +152,7 @@ void ScrollView::OnEndDrag(PointerEvent& event) {
 
 void ScrollView::OnScroll(PointerEvent& event) {
   if (!_content) return;
+  Grabbed.Raise();
   auto delta = event.ScrollDelta * -_wheelStep;          // The content moves against the view.
   if (!_isVertical && delta.x == 0) delta.x = -delta.y;  // The wheel moves whatever there is to move, down is onwards.
   Vector2 moved{_isHorizontal ? delta.x : 0, _isVertical ? delta.y : 0};

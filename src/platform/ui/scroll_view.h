@@ -24,6 +24,7 @@ class ScrollView final
  public:
   // Raised in each frame in which the content has moved, for whatever reason, or has another size.
   Event<Vector2> ValueChanged;
+  Event<> Grabbed;  // by the player, who begins to drag the content or turns the wheel
 
   Ref<RectTransform> Viewport() const { return _viewport ? _viewport : GetRect(); }
   Ref<RectTransform> Content() const { return _content; }

@@ -7,6 +7,11 @@
 #include "ui/windows/ui_service.h"
 
 namespace game {
+namespace {
+
+std::weak_ptr<const std::string> s_told;  // the text of the last notice, until that is gone
+
+}  // namespace
 
 void UIPopupFullScreenWidget::Visit(Fields& fields) {
   fields("_window", _window);
@@ -62,8 +67,12 @@ Task<> PopupMessageController::OnStart(PopupMessageStatePayload payload, Resourc
 }
 
 Task<> Tell(PopupMessageStatePayload notice, CancellationToken asker) {
+  const auto last = s_told.lock();
+  if (last && *last == notice.ContentText) co_return;  // a double click
+  const auto told = std::make_shared<const std::string>(notice.ContentText);
+  s_told = told;
   if (!asker.CanBeCancelled()) asker = UIService::UntilLeft();
-  return RunPopupMessage(GlobalServices::Get<IStateRunner>(), std::move(notice), std::move(asker));
+  co_await RunPopupMessage(GlobalServices::Get<IStateRunner>(), std::move(notice), std::move(asker));
 }
 
 Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload,

@@ -89,7 +89,8 @@ class PopupMessageController final : public PopupController,
   const std::shared_ptr<IUIContainer> _uiContainer;
 };
 
-// Ends when the popup is gone, which goes when the caller's token is cancelled, or else with the screen below it.
+// Ends when the popup is gone, which goes when the caller's token is cancelled, or else with the screen below it. What
+// it tells already isn't told a second time.
 Task<> Tell(PopupMessageStatePayload notice, CancellationToken asker = {});
 Task<> RunPopupMessage(const std::shared_ptr<IStateRunner>& runner, PopupMessageStatePayload payload,
                        CancellationToken asker = {});
