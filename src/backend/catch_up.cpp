@@ -144,6 +144,14 @@ bool IsStillHis(const protomodel::battlepass::BattlePassConfig& season, const Pl
          known.startTime < season.endTime;
 }
 
+// Whether the season that has ended is the one that runs now. A release may have moved its end since.
+bool HasComeBack(const SeasonOfPass& ended, const SeasonOfPass& season, const Config& config) {
+  if (ended.end == season.end) return true;
+  const auto& now = config.battlePasses.Get(ended.id).OrEmpty();
+  return now.endTime == season.end && now.startTime < ended.end &&
+         ended.end - now.endTime < now.endTime - now.startTime;
+}
+
 // Notes that the player's season is another one. A clock that was ahead has ended the former one too early: once it is
 // right again, he has the pass back that he had bought, and what was paid out with its end stays taken. A season that
 // is configured no longer goes on when it comes back, or at once if it has only got another id. Until then, or until
@@ -168,8 +176,8 @@ void ChangeSeason(const SeasonOfPass& season, const Config& config, const Profil
     player.profile.battlePass = pass;
     player.profile.battlePass->id = season.id;
   }
-  if (!isAnotherSeason || ended.season.end != season.end) return;
-  player.season = ended.season;
+  if (!isAnotherSeason || !HasComeBack(ended.season, season, config)) return;
+  player.season = {ended.season.id, season.end};
   player.profile.battlePass = std::move(ended.pass);
 }
 

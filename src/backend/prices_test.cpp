@@ -163,6 +163,21 @@ TEST_F(PricesTest, APassGoesOnWhenItsSeasonGetsAnotherEndAndTheFormerOneBack) {
     CatchUp(config, players.All(), player);
     EXPECT_EQ(profile.battlePass->points, points);
   }
+
+  // It may also be over for a while, and then end on another day than before.
+  const auto pass = *profile.battlePass;
+  const auto family = config.battlePasses.At(pass.id)->family;
+  for (const auto boundary : {-protomodel::kDay, protomodel::kDay}) {
+    for (auto& [id, season] : config.battlePasses) {
+      auto& changed = season->family == family ? season->endTime : season->startTime;
+      changed = protomodel::DeviceNow() + boundary;
+      season->endTime = std::max(season->endTime, season->startTime + protomodel::kDay);
+    }
+    CatchUp(config, players.All(), player);
+    EXPECT_EQ(profile.battlePass->id == pass.id, boundary > 0);
+  }
+  EXPECT_TRUE(profile.battlePass->purchased);
+  EXPECT_EQ(profile.battlePass->points, pass.points);
 }
 
 TEST_F(PricesTest, JokersBecomeACardThatPlayersSee) {

@@ -195,6 +195,10 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Hover("Choice/Unavailable");
   Mouse::Press();
   Expect("LongTapInfo/Name", "Headquarters Pillbox");
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;  // It can be paid now.
+  Wait(1s);
+  EXPECT_TRUE(Find("LongTapInfo/Name"));
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 0;
   Mouse::Release();
   Click("Choice/Unavailable");
   simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;

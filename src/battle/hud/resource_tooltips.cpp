@@ -166,8 +166,7 @@ ResourceTooltipData SupplyTooltipActivator::GetTooltipData(const LocalBattle& ba
   ResourceTooltipData data{.tier = TierOf(battle), .teamPointsLimit = GetCurrentTeamPointsAmount(frame, battle.player)};
   for (auto [entity, owner, generator] : frame.Filter<PlayerComponent, ResourceGenerator>()) {
     if (!generator.enabled || !ArePlayersInSameTeam(frame, owner.value, battle.player)) continue;
-    if (owner.value == battle.player && IsSkillActive(frame, battle.player, SkillType::InstantResources))
-      continue;  // it has paid this income ahead
+    if (IsSkillActive(frame, owner.value, SkillType::InstantResources)) continue;  // it has paid this income ahead
     const int gain = inThisMode(generator.supplyPerSecond).ToInt();
     if (frame.Has<CapturePoint>(entity))
       data.resourcePointsGain += gain;

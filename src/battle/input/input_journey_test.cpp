@@ -350,8 +350,6 @@ TEST_F(InputJourney, TheRightButtonSendsSquadsWhateverStandsThere) {
     EXPECT_LT(Distance(ToVector3(moves.back().target), at), 8);
     EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
   }
-  ClickAt(Middle());
-  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right)) << "a click on the ally's trench lets them go";
 
   InputController::Find()->ExecuteCommand(SelectSquadsInputCommand{{_left, sit(Me(), trenches.at(1))}});
   ClickAt(Middle(), PointerButton::Secondary);

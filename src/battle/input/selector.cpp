@@ -99,9 +99,8 @@ void Selector::Select(const views::CoverView& cover, bool additive, bool ignoreR
   const auto updater = BattleServices::Get<views::PooledEntityViewUpdater>();
   std::vector<SquadRef> squads;
   for (const auto entity : cover.Game()->VerifiedFrame().Resolve(component->squad))
-    if (const auto squad = updater->GetView<views::SquadView>(entity); CanSelect(squad, ignoreRetreat))
-      squads.push_back(squad);
-  if (!squads.empty()) SelectUnits(squads, additive, ignoreRetreat);
+    if (const auto squad = updater->GetView<views::SquadView>(entity)) squads.push_back(squad);
+  SelectUnits(squads, additive, ignoreRetreat);
 }
 
 void Selector::SelectUnits(std::span<const SquadRef> squads, bool additive, bool ignoreRetreat) {

@@ -45,7 +45,7 @@ class Selector {
   // An additive selection of a squad that is selected beside others deselects it. A fresh selection is silent.
   void Select(SquadRef squad, bool additive, bool ignoreRetreat, bool freshUnitSelection);
   void Select(Ref<views::BuildingView> building);
-  void Select(const views::CoverView& cover, bool additive, bool ignoreRetreat);  // who sits in it, if anybody can
+  void Select(const views::CoverView& cover, bool additive, bool ignoreRetreat);  // the squads inside
   void SelectUnits(std::span<const SquadRef> squads, bool additive, bool ignoreRetreat);
 
   // These three leave out squads in cover.

@@ -108,6 +108,7 @@ void ClickableUIBuildingConstructionWidgetSlotState::Visit(Fields& fields) {
 }
 
 bool UIBuildingConstructionWidgetSlotState::WasHeld() const { return _longTap && _longTap->WasHeld(); }
+bool UIBuildingConstructionWidgetSlotState::IsHeld() const { return _longTap && _longTap->IsHeld(); }
 
 Event<>& ClickableUIBuildingConstructionWidgetSlotState::Clicked() const { return _button->Clicked; }
 
@@ -139,6 +140,7 @@ void UIBuildingConstructionWidgetSlot::Init(Ref<views::BuildingSpotView> spotVie
 void UIBuildingConstructionWidgetSlot::OnLateFrame() {
   const auto battle = LocalBattle::Find();
   if (!battle || !_spotView) return;
+  if (_available->IsHeld() || _unavailable->IsHeld()) return;  // The explanation would go with the face.
   const auto* const standing = StandingOn(battle->frame, *_spotView);
   const bool isGained = standing && standing->id.idHashcode == _buildingIdHashcode;
   SetVisible(_gained, isGained);

@@ -42,6 +42,7 @@ class UIBuildingConstructionWidgetSlotState : public Component {
   // False for a building without a look.
   bool TryInit(const simulation::BuildingData& buildingData, Ref<widgets::UILongTapInfo> longTapInfo);
   bool WasHeld() const;  // a hold asks for the explanation, and isn't followed by its click
+  bool IsHeld() const;
 
   void Visit(Fields& fields) override;
 

@@ -177,14 +177,14 @@ void UILongTap::Tap() {
 }
 
 void UILongTap::Show() {
-  _wasHeld = true;
+  _wasHeld = _isHeld = true;
   Progress(1);
   if (_longTapInfo) _longTapInfo->Show(_type, _value);
 }
 
 void UILongTap::Hide() {
   Progress(0);
-  if (_longTapInfo) _longTapInfo->Hide();
+  if (std::exchange(_isHeld, false) && _longTapInfo) _longTapInfo->Hide();
 }
 
 }  // namespace game::widgets

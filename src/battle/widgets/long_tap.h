@@ -87,6 +87,7 @@ class UILongTap final : public Component {
   void SetLongTapInfo(Ref<UILongTapInfo> info) { _longTapInfo = info; }
   // Whether the last press was a hold. A button on the same object hears a click after either.
   bool WasHeld() const { return _wasHeld; }
+  bool IsHeld() const { return _isHeld; }  // and the panel is about it
 
   void Visit(Fields& fields) override;
 
@@ -105,6 +106,7 @@ class UILongTap final : public Component {
   std::function<void()> _onTap;
   bool _isWired = false;
   bool _wasHeld = false;
+  bool _isHeld = false;
 };
 
 }  // namespace game::widgets

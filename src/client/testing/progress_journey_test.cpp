@@ -142,6 +142,15 @@ TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {
   CloseOffer();
   EditProfile([](Profile& profile) { profile.inventory->cards = {}; });
   Click("LeaguesTab");
+  const auto nations = MetaServer::Config()->common->nationsEnabled;
+  const auto enable = [](const auto& some) {
+    MetaServer::Config()->common->nationsEnabled = some;
+    MetaServer::ModifyClientInfo([](auto&) {});
+  };
+  enable(std::vector{nations.front()});
+  ExpectGone("UnitsGroups2");
+  enable(nations);
+  Expect("UnitsGroups2");
   Click("Units1");
   Until([&] { return !!Find("CardTooltip/NotFound"); }, "the unit's tooltip");
   Picture("MissingUnit");

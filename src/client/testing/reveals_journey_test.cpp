@@ -245,6 +245,11 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
   Wait(1s);
   EXPECT_FALSE(Find("NewUnitUIView"));
   Click("FinalButton");
+
+  // Quick taps lead on, too.
+  Show({.reward = "lootbox_small", .addedItems = Gain("usa_tank#3,Coins#5")});
+  Until([this] { return TapAnywhere(), Find("FinalButton") != nullptr; }, "the page with all cards");
+  Click("FinalButton");
 }
 
 TEST_P(RevealsJourney, AFundThatIsPaidMeanwhileIsSeenAfterwards) {

@@ -882,6 +882,17 @@ TEST_F(Journey, NobodyBuysWhatComesUnderThePointer) {
   }
 }
 
+TEST_F(Journey, TheShopsTabFollowsTheArrowKeysToo) {
+  Start({.player = "veteran"});
+  Click("ShopButton");
+  Click("TokensTab");
+  Wait(2s);
+  Keyboard::Press(Key::DownArrow);
+  Wait(1s);
+  Keyboard::Release(Key::DownArrow);
+  EXPECT_FALSE(Find("TokensTab/Selected"));
+}
+
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Start({.isPhone = GetParam(), .config = R"({"features": {"Offers": {"openingRating": 0}}})"});
   Click("OffersBanner/Offer1");

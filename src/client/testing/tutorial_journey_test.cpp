@@ -34,6 +34,7 @@
 #include "platform/lockstep/prototype.h"
 #include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
@@ -495,7 +496,7 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
   Start({.checksScreens = false});
   StartChapter(*this, 2, true);
   FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
-  const std::string text = R"json({"flows": [["Start",
+  const std::string text = R"json({"flows": [["Start", {"SpawnUnit": "guards"},
     {"DebugLogFast": {"Message": "Supply: {0}", "0": {"GetResourcesNode": "Supply"}}},
     {"If": [{"HasGameTriggerHappened": {"Trigger": {"SquadInZoneTrigger": {"Radius": 1000, "Tag": "guards"}}}},
       [], [{"Delay": 1000}]]},
@@ -522,11 +523,12 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
     {"If": [{"IsShopGroupSelected": 1}, [{"Delay": 1000}]]},
     {"SplitOutputNode": {"options": [[{"GoTo": "both.0"}], ["SendNextTutorialStep", {"WhenAny": {}}]]}},
     {"WhenAll": {}, "id": "both"}, {"SaveCheckpoint": ["drill", "SavedDuringTutorial"]}],
-    ["NextTutorialStepEvent", {"GoTo": "both.1"}]]})json";
+    ["Start", {"SpawnUnit": "raiders"}], ["NextTutorialStepEvent", {"GoTo": "both.1"}]]})json";
   const auto asset = New<graph::GraphAsset>(
       "Drill", std::make_unique<const nlohmann::ordered_json>(nlohmann::ordered_json::parse(text)));
   const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
   drill->Start();
+  FrameLoop::RunFrame(200ms);  // Both squads come in it.
   Until([] { return TutorialController::Instance()->HasTutorialCheckpoint("drill"); }, "the end of the drill");
   drill->End();
   LeaveBattle();
@@ -841,7 +843,9 @@ TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {
   for (int i = 0; i < 2; ++i) clicks[i].Settings.elementId = static_cast<int>(kButtons[i]);
   TutorialStepsContainer container;
   container.completeStepNeedsOr = {{.needsAnd = {part(clicks[0]), part(clicks[1])}}};
-  TutorialStepData step;
+  TutorialUIData guidance{.enableInvisibleBackground = true};
+  TutorialStepData passedOver{.skip = true};
+  TutorialStepData step{.uiData = part(guidance), .defaultNextStep = part(passedOver)};
   step.stepsDataContainer = part(container);
   TutorialStartData tutorial;
   tutorial.stepData = part(step);
@@ -853,6 +857,7 @@ TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {
     ReportButtonClick(button);
   }
   EXPECT_FALSE(controller->CurrentTutorialStep);
+  Click("SettingsButton");
 }
 
 TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {

@@ -9,6 +9,7 @@
 #include "client/testing/seen_objects.h"
 #include "features/hangar/hangar_controller.h"
 #include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
@@ -22,6 +23,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/reward_states.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/visual/visual_config.h"
 
@@ -337,6 +339,29 @@ TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {
   Expect(kMenu);
 }
 
+// By itself, or on the screen where the player has bought the skin.
+TEST_P(UnitInfoJourney, WhateverAPreviewLiesOnIsLeftWithIt) {
+  StartInMenu("veteran");
+  const auto requests = GlobalServices::Get<ILegacyStateSwitcher>();
+  for (const bool isOnAScreen : {false, true}) {
+    ExpectMenu();
+    if (isOnAScreen) {
+      Click("BattlePassButton");
+      Expect("BattlePassUIWindow");
+      Wait(1s);
+      requests->GoToRevealRunAsChild(
+          GoTo<ICustomizationPreviewState>(GlobalServices::Get<Resolver>(), {.Rewards = {{"usa_tank_winter"}}}));
+    } else {
+      requests->GoToCustomizationPreview({{"usa_tank_winter"}});
+    }
+    Until([] { return ModelInSight("usa_tank") && ModelInSight("hangar_floor"); }, "the preview");
+    Wait(1s);
+    requests->GoToLobbyIdle();
+    ExpectMenu();
+    Until([] { return ModelInSight("usa_machine_gun"); }, "the camp");
+  }
+}
+
 TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
   StartInMenu("veteran");
   Open("usa_infantry");
@@ -405,6 +430,44 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
     if (!unit) continue;  // a general
     EXPECT_EQ(first, Translate(unit->nameLocKey));
     break;
+  }
+}
+
+// As when the shop's answer comes after the player has gone on. What it brings is shown in the same hangar.
+TEST_P(UnitInfoJourney, TheUnitIsBackAfterWhatIsRevealedOverIt) {
+  StartInMenu("veteran");
+  Open("usa_infantry");
+  Wait(1s);
+  GlobalServices::Get<IRewardsDisplayer>()->Show(
+      {.addedItems = {ItemParser::CreateItem("usa_tank_winter", 1, *MetaServer::Config())}}, true);
+  Click("NewUnitSkinView/ContinueButton");
+  ExpectGone("NewUnitSkinView");
+  Until([] { return ModelInSight("usa_infantry"); }, "the unit");
+}
+
+TEST_P(UnitInfoJourney, AnOfferLeadsBackToTheUnitOrToTheCamp) {
+  StartInMenu("veteran");
+  Open("usa_heavy_tank");
+  const std::pair<std::function<void()>, std::string> ways[] = {
+      {[&] { Close(); }, kUnitInfo},
+      {[&] {
+         ClickText("Shop");
+         Expect("ShopUIWindow");
+         Close();
+       },
+       kUnitInfo},
+      {[] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobbyIdle(); }, kMenu},  // as from a team that breaks up
+  };
+  for (const auto& [leave, window] : ways) {
+    Click("GoToOffer");
+    Expect("OfferSceneUIWindow");
+    Until([] { return ModelInSight("usa_heavy_tank"); }, "the offer's model");
+    Wait(1s);
+    leave();
+    Expect(window);
+    Wait(1s);
+    EXPECT_EQ(ModelInSight("hangar_floor"), window == kUnitInfo);
+    EXPECT_EQ(ModelInSight("usa_heavy_tank"), window == kUnitInfo);
   }
 }
 

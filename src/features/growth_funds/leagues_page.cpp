@@ -89,11 +89,10 @@ void UILeagueInfoItem::Show(int league, int rating) {
     _iconImage->SetSprite(look->LoadIcon());
   }
   const auto& nations = config->common.OrEmpty().nationsEnabled;
-  for (std::size_t i = 0; i < _unitsGroups.size(); ++i)
-    if (i < nations.size())
-      _unitsGroups[i]->Show(nations[i], _leagueId, isReached);
-    else
-      SetVisible(_unitsGroups[i], false);
+  for (std::size_t i = 0; i < _unitsGroups.size(); ++i) {
+    SetVisible(_unitsGroups[i], i < nations.size());
+    if (i < nations.size()) _unitsGroups[i]->Show(nations[i], _leagueId, isReached);
+  }
 }
 
 void UILeagueInfoItem::Explain() {

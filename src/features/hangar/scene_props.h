@@ -62,7 +62,7 @@ class HangarNationSprite final : public HangarNationLook {
   std::vector<NationSpriteData> _nationSprite;
 };
 
-// Shows its target only while a unit's screen is open.
+// Shows its target from the opening of a unit's screen until the troops' screen opens or closes.
 class HangarToggleObjects final : public Component {
  public:
   void Visit(Fields& fields) override { fields("_target", _target); }

@@ -56,7 +56,7 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
   Task<> Prepare(OfferWrappedData payload) override {
     Resources()->Attach(_assets);
     _payload = std::move(payload);
-    Listen(Window->OnShopClicked, [this] { End(GoTo<IShopState>(Services, {.group = ShopGroup::Bank})); });
+    Listen(Window->OnShopClicked, [this] { LeaveFor(GoTo<IShopState>(Services, {.group = ShopGroup::Bank})); });
     Listen(Window->OnGoToUnitWindow, [this](const std::string& id) { ShowUnitOrSkinView(id).Forget(); });
     return CompletedTask();
   }
@@ -96,11 +96,17 @@ class OffersState : public WindowState<IOfferWindow, IOffersState> {
   bool CoversScene() const override { return false; }
 
   bool OnRequest(InstructionPtr instruction) override {
-    if (!RevealsPurchase(*instruction)) return WindowState::OnRequest(std::move(instruction));
+    if (!RevealsPurchase(*instruction)) {
+      LeaveFor(std::move(instruction));
+      return true;
+    }
     if (!CanRunChild()) return false;
     ShowPurchase(std::move(instruction)).Forget();
     return true;
   }
+
+  // The screen on which it runs as a child ends with it. The next ones, and the main menu at last, would lie on it too.
+  void LeaveFor(InstructionPtr next) { End(_payload.UnloadModel ? next : StateMachineInstruction::ExitTo(next)); }
 
   // What the offer has brought is shown on top of it. Then it is over.
   Task<> ShowPurchase(InstructionPtr reveal) {

@@ -107,6 +107,7 @@ void ShopGroupsScroll::ScrollToStart() {
 void ShopGroupsScroll::ScrollVertical(float units) {
   _target = nullptr;
   MoveTo(Position() + units);
+  SelectWhatIsSeen();
 }
 
 float ShopGroupsScroll::TopOf(Ref<RectTransform> area) const {

@@ -626,6 +626,7 @@ TEST_F(HubJourney, ATeamThatStartsWaitsForWhoIsNotReadyButForNoDeckAndNoGift) {
   StandIn().SetTrouble(Backend::Trouble::Late, RpcMethod::GetLobbyStatus);
   Until([this] { return StandIn().HasMetTrouble(); }, "the last look at the team");
   partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  Click("NotReadyButton");  // It is too late for that.
   Click("UpPlayerView/EditDeck");
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToRevealRunAsChild(
       GoTo<IMetaCardsState>(GlobalServices::Get<Resolver>()));

@@ -114,7 +114,10 @@ class CustomizationPreviewState final : public OverlayState<ICustomizationPrevie
     });
     return CompletedTask();
   }
-  bool HearsRequests(const CustomizationPreviewPayload& /*payload*/) override { return true; }
+  // Where it lies on a screen, that one follows them, and ends too.
+  bool HearsRequests(const CustomizationPreviewPayload& /*payload*/) override {
+    return !Services->Resolve<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+  }
 
   void OnCloseClick() override {
     if (++_shown < _rewards.size())

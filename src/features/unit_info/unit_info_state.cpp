@@ -132,7 +132,15 @@ class UnitInfoState final : public WindowState<UnitInfoUIWindow, IUnitInfoState>
 
   bool OnChildRequest(InstructionPtr child) override {
     _fundProgress.Cancel();
-    return WindowState::OnChildRequest(std::move(child));
+    if (!CanRunChild()) return false;
+    RunOnTop(std::move(child)).Forget();
+    return true;
+  }
+  // What comes late from the shop may be revealed in the same hangar, which is switched off afterwards.
+  Task<> RunOnTop(InstructionPtr child) {
+    co_await RunChild(std::move(child));
+    const auto slot = hangar::HangarController::Slot();
+    if (IsOpen() && slot && !slot->GetGameObject()->IsActiveInHierarchy()) co_await Window->LoadScene();
   }
   void OnLedBack(InstructionPtr instruction) override { End(std::move(instruction)); }  // perhaps to another unit
 

@@ -23,7 +23,7 @@ class MapSelectionExt {
                                                       const Config& config);
 };
 
-// A map that was just won, on which the next matchmade battle of its size is played.
+// A map that was just won, on which the next battle of its size is played, unless that is a custom one or a contest.
 class PriorityMapHelper {
  public:
   static void SetPriorityMap(const protomodel::maps::MapConfig& map);

@@ -84,15 +84,6 @@ std::size_t PickTrack(const SoundEvent& event, std::size_t last, std::minstd_ran
   return others == 0 ? 0 : (last + 1 + chance() % others) % event.tracks.size();
 }
 
-void MakeRoomFor(const SoundEvent& event) {
-  auto& playing = TheMixer().playing;
-  const auto isSame = [&](const auto& other) { return other->event.get() == &event && other->state == State::Playing; };
-  if (std::ranges::count_if(playing, isSame) < event.most) return;
-  // One of this frame hasn't been heard yet. Fading out, a whole army's answers would add up to a bang.
-  const auto& oldest = *std::ranges::find_if(playing, isSame);
-  oldest->Stop(oldest->age == 0 ? StopMode::Immediate : StopMode::AllowFadeOut);
-}
-
 bool HasPlace(const SoundEvent& event) { return event.range.far > event.range.near; }
 
 bool IsAudible(const Bus& bus) { return !bus.isMuted && bus.volume > 0; }
@@ -110,6 +101,24 @@ Ear EarOf(MixerState& mixer) {
 
 Vector3 OffsetOf(const SoundInstance& sound, const Ear& ear) {
   return (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
+}
+
+// Says whether there is room now. Whoever wants a loop to be heard starts it again when it has given way: by age they
+// would do so in turns, frame after frame. So the farthest one gives way, or doesn't start.
+bool MakeRoomFor(const SoundInstance& sound, MixerState& mixer) {
+  const auto& event = *sound.event;
+  const auto isSame = [&](const auto& other) { return other->event.get() == &event && other->state == State::Playing; };
+  if (std::ranges::count_if(mixer.playing, isSame) < event.most) return true;
+  auto given = std::ranges::find_if(mixer.playing, isSame);
+  if (event.loops && HasPlace(event)) {
+    const auto ear = EarOf(mixer);
+    const auto distance = [&](const auto& other) { return isSame(other) ? Length(OffsetOf(*other, ear)) : -1; };
+    given = std::ranges::max_element(mixer.playing, {}, distance);
+    if (Length(OffsetOf(sound, ear)) >= distance(*given)) return false;
+  }
+  // One of this frame hasn't been heard yet. Fading out, a whole army's answers would add up to a bang.
+  (*given)->Stop((*given)->age == 0 ? StopMode::Immediate : StopMode::AllowFadeOut);
+  return true;
 }
 
 void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
@@ -252,7 +261,7 @@ void Mixer::Start(const std::shared_ptr<SoundInstance>& instance) {
     last.restsUntil = mixer.now + event.rest;
     instance->pick = last.pick = PickTrack(event, last.pick, mixer.chance);
   }
-  MakeRoomFor(event);
+  if (!MakeRoomFor(*instance, mixer)) return;
   instance->state = State::Playing;
   instance->run = ++mixer.lastRun;
   instance->age = 0;

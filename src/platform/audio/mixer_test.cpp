@@ -26,7 +26,7 @@ constexpr auto kBank = R"({"events": {
   "answer": {"most": 2, "tracks": [{}]},
   "jingle": {"hush": 20, "tracks": [{}]},
   "call": {"rest": 5, "picks": true, "tracks": [{}, {}, {}]},
-  "engine": {"range": [10, 100], "loops": true, "tracks": [{}]},
+  "engine": {"range": [10, 100], "loops": true, "most": 2, "tracks": [{}]},
   "music": {"bus": "Music", "loops": true, "tracks": [{}]}
 }})";
 
@@ -52,6 +52,7 @@ class MixerTest : public ::testing::Test, public ISoundOutput {
   Counts heard;
   std::map<std::string, float> gains;
   std::map<std::string, std::size_t> tracks;
+  std::set<std::uint64_t> runs;
 
  private:
   void Prepare(std::shared_ptr<const SoundEvent>) override {}
@@ -63,6 +64,7 @@ class MixerTest : public ::testing::Test, public ISoundOutput {
       ++heard[NameOf(*voice.event)];
       gains[NameOf(*voice.event)] = voice.gain;
       tracks[NameOf(*voice.event)] = voice.track;
+      runs.insert(voice.run);
     }
   }
   Subscription _connection = Mixer::Connect(*this);
@@ -130,18 +132,47 @@ TEST_F(MixerTest, WhatIsPutInItsPlaceAsItAppearsIsHeardOnceAndFromThere) {
 
 TEST_F(MixerTest, ALoopFadesOutWhereItsObjectWasLast) {
   RegisterSoundClasses();
-  const auto car = Instantiate(LoadTemplate("Car", R"({"SoundEmitter": {"event": "engine"}})"));
-  car->GetComponent<SoundEmitter>()->Play();
-  Frames(1, 50ms);
-  EXPECT_EQ(heard, (Counts{{"engine", 1}}));
-  car->GetTransform()->SetPosition({200, 0, 0});
-  Frames(1, 50ms);
-  EXPECT_EQ(heard, Counts());
-  Destroy(car);
-  for (int i = 0; i < 5; ++i) {
-    Frames(1, 20ms);
-    EXPECT_EQ(heard, Counts()) << i;
+  const auto original = LoadTemplate("Car", R"({"SoundEmitter": {"event": "engine"}})");
+  const auto useElsewhere = [](Ref<GameObject> car) {  // as pools do
+    car->SetActive(false);
+    car->GetTransform()->SetPosition({});
+    car->SetActive(true);
+  };
+  for (const std::function<void(Ref<GameObject>)>& end : {+[](Ref<GameObject> car) { Destroy(car); }, +useElsewhere}) {
+    const auto car = Instantiate(original);
+    car->GetComponent<SoundEmitter>()->Play();
+    Frames(1, 50ms);
+    EXPECT_EQ(heard, (Counts{{"engine", 1}}));
+    car->GetTransform()->SetPosition({200, 0, 0});
+    Frames(1, 50ms);
+    EXPECT_EQ(heard, Counts());
+    end(car);
+    for (int i = 0; i < 5; ++i) {
+      Frames(1, 20ms);
+      EXPECT_EQ(heard, Counts()) << i;
+    }
   }
+}
+
+// A vehicle that drives has its engine started again as soon as it is silent.
+TEST_F(MixerTest, OfTooManyEnginesTheNearestGoOn) {
+  RegisterSoundClasses();
+  const auto original = LoadTemplate("Car", R"({"SoundEmitter": {"event": "engine"}})");
+  std::vector<Ref<SoundEmitter>> engines;
+  for (const float place : {60.f, 20.f, 40.f, 200.f}) {
+    const auto car = Instantiate(original);
+    car->GetTransform()->SetPosition({place, 0, 0});
+    engines.push_back(car->GetComponent<SoundEmitter>());
+  }
+  for (int frame = 0; frame < 60; ++frame) {
+    for (const auto& engine : engines)
+      if (!engine->IsPlaying()) engine->Play();
+    Frames(1, 20ms);
+    if (frame == 30) runs.clear();
+  }
+  EXPECT_EQ(runs.size(), 2);
+  EXPECT_TRUE(engines[1]->IsPlaying() && engines[2]->IsPlaying());
+  for (const auto& engine : engines) Destroy(engine->GetGameObject());
 }
 
 }  // namespace

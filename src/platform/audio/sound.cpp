@@ -86,7 +86,9 @@ Task<> SoundEmitter::PlayInPlace() {
 }
 
 void SoundEmitter::OnDisable() {
-  if (_sound.Loops()) Stop();
+  if (!_sound.Loops()) return;
+  Stop();
+  _sound.Follow(nullptr);  // A pooled object may be somewhere else before it has faded out.
 }
 
 void SoundParameterTrigger::Trigger() const {

@@ -92,7 +92,7 @@ struct SoundEvent {
   float length = 1;
   float step = 1;  // the length of a note of one step
   bool loops = false;
-  int most = 4;    // instances at a time; the oldest gives way
+  int most = 4;    // instances at a time; the oldest gives way, of loops with a place the farthest
   float rest = 0;  // seconds after a start in which another one is silent
   bool picks = false;
   float hush = 0;  // decibels by which the music is softer meanwhile

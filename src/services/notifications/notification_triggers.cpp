@@ -85,8 +85,7 @@ Delays FreeDraws(const Notification&, const Situation& it) {
   for (const auto& event : it.profile.eventsCollection.OrEmpty().activeEvents) {
     if (!it.config.eventsCollection.OrEmpty().draws.Find(event->id)) continue;
     const auto cooldown = it.profile.GetAdCooldown(event->id);
-    if (cooldown != TimeSpan() && it.now + cooldown < FromEpochMilli(event->startTime + event->lifetime))
-      delays.push_back(WholeMinutes(cooldown));
+    if (cooldown != TimeSpan() && cooldown < event->TimeRemaining()) delays.push_back(WholeMinutes(cooldown));
   }
   return delays;
 }

@@ -3,9 +3,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "framework/testing/fake_clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/contest_config.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/in_game_event.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/notifications/notifications.proto.h"
 #include "protomodel/player/mail/mail.proto.h"
@@ -67,6 +71,18 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
          for (auto& [id, contest] : c.contests) contest->startTime = kNow + 5 * kDay;  // more than a period ahead
        },
        {5 * 1440}},
+      {Trigger::OnFreeDrawAvailable,
+       [](auto& p, auto& c) {
+         c.eventsCollection.Set().draws["draw"].Set();
+         auto& event = p.eventsCollection.Set().activeEvents.emplace_back().Set();
+         event.id = "draw";
+         event.startTime = kNow;
+         event.lifetime = std::numeric_limits<std::int64_t>::max();  // it never ends
+         auto& cooldown = p.timers["draw"].Set();
+         cooldown.started = kNow;
+         cooldown.value = 60 * kMinute;
+       },
+       {60}},
       {Trigger::AghanimDailyRewardAvailable, [](auto&, auto&) {}, {}},
       {Trigger::AghanimDailyRewardAvailable,
        [](auto& p, auto&) {

@@ -159,10 +159,9 @@ FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, Pl
 
 FP GetSupplyIncome(const Frame& frame, PlayerRef player) {
   FP income;
-  const bool isPaidAhead = IsSkillActive(frame, player, SkillType::InstantResources);  // for what is his own
   for (const auto [entity, generator, owner, team] :
        frame.Filter<ResourceGenerator, PlayerComponent, TeamComponent>()) {
-    if (!generator.enabled || !owner.value || (isPaidAhead && owner.value == player)) continue;
+    if (!generator.enabled || !owner.value || IsSkillActive(frame, owner.value, SkillType::InstantResources)) continue;
     if (frame.Has<TeamPointsHolder>(entity)) {
       if (owner.value == player) income += GetIncome(frame, generator, player, entity);
       continue;

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "platform/lockstep/transform.h"
+#include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/formations.h"
@@ -18,7 +19,7 @@ namespace {
 constexpr std::int32_t kMergeRate = 30;  // ticks
 constexpr FP kMergeDistanceOfTargets = 10;
 constexpr FP kMergeDistanceOfCenters = 30;
-constexpr FP kArrivalDistance = 2;
+constexpr FP kArrivalDistance = 5;  // Who finds his place taken, or behind a wall, stands beside it.
 
 // The squads of one or two groups, as many as can be arranged.
 class Members {
@@ -50,14 +51,14 @@ FPVector2 GetSquadsGroupCenter(const Frame& frame, EntityRef leader) {
   return transform ? transform->position.XZ() : FPVector2();
 }
 
-// Whether two groups do the same, at the same place.
+// Whether two groups do the same and were sent to the same place. Where they fight they may only have met.
 bool BelongTogether(const Frame& frame, EntityRef first, EntityRef second) {
-  const auto* const movable = GetOfLeader<Movable>(frame, first);
-  const auto* const other = GetOfLeader<Movable>(frame, second);
+  const auto* const squad = frame.Get<Squad>(first);
+  const auto* const other = frame.Get<Squad>(second);
   const auto* const unit = GetOfLeader<Unit>(frame, first);
   const auto* const otherUnit = GetOfLeader<Unit>(frame, second);
-  return movable && other && unit && otherUnit && unit->state == otherUnit->state &&
-         SquaredDistance(movable->stats.moveTarget, other->stats.moveTarget) <=
+  return squad && other && unit && otherUnit && unit->state == otherUnit->state &&
+         SquaredDistance(squad->activeCommandPosition.XZ(), other->activeCommandPosition.XZ()) <=
              kMergeDistanceOfTargets * kMergeDistanceOfTargets &&
          SquaredDistance(GetSquadsGroupCenter(frame, first), GetSquadsGroupCenter(frame, second)) <=
              kMergeDistanceOfCenters * kMergeDistanceOfCenters;
@@ -78,18 +79,19 @@ void Join(Frame& frame, EntityRef leader, std::span<const EntityRef> squads) {
   }
 }
 
-// Whether the squad is still on the way to where it was sent.
-bool IsOnItsWay(const Squad& squad, const Transform3D& transform) {
+// Whether the squad is still on the way to where it was sent. Who has dug in stays, whatever he is told.
+bool IsOnItsWay(const Frame& frame, const Squad& squad, const Transform3D& transform) {
   using enum UnitCommand;
   const bool isSent =
       squad.activeCommand == MoveDefensive || squad.activeCommand == MoveAggressive || squad.activeCommand == Retreat;
-  return isSent && Distance(transform.position.XZ(), squad.activeCommandPosition.XZ()) > kArrivalDistance;
+  return isSent && !IsSquadDeployed(frame, squad) &&
+         Distance(transform.position.XZ(), squad.activeCommandPosition.XZ()) > kArrivalDistance;
 }
 
 // Who has fallen or arrived, was sent elsewhere or does something else neither leads the others nor holds them up.
 void RegroupWhoStayed(Frame& frame) {
   for (auto [entity, group, squad, transform] : frame.Filter<SquadsGroup, Squad, Transform3D>())
-    if (!IsOnItsWay(squad, transform)) group.leader = {};
+    if (!IsOnItsWay(frame, squad, transform)) group.leader = {};
   for (const auto [entity, group] : frame.Filter<SquadsGroup>()) {
     const auto leader = group.leader;
     const auto* const ofLeader = frame.Get<SquadsGroup>(leader);

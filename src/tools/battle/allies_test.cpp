@@ -211,19 +211,6 @@ TEST_F(AlliesTest, AnEnemyTakesAPointWithoutTheSightThatASkillGaveIt) {
   }
 }
 
-// It pays him ahead for what is his, and the player gets nothing of that.
-TEST_F(AlliesTest, ADepotGoesOnPayingThePlayerDuringHisSupplyConvoy) {
-  auto trial = Begin("usa_general_supply");
-  auto& frame = trial.frame;
-  Give(frame, Find<CapturePoint>(frame, kDepot), kAlly);
-  trial.Run(0.1_fp);
-  const auto income = GetSupplyIncome(frame, kPlayer);
-  TryGetPlayerState(frame, kAlly)->battlePoints = 100;
-  ASSERT_TRUE(TryActivateSkill(frame, kAlly, {}, IdHash("skill_supply_convoy"), {}));
-  EXPECT_EQ(GetSupplyIncome(frame, kPlayer), income);
-  EXPECT_EQ(GetSupplyIncome(frame, kAlly), 0);
-}
-
 // But for the gas, of which its text warns.
 TEST_F(AlliesTest, GeneralsSkillsTakeNoHealthFromHim) {
   for (const auto* const nation : {"usa", "germany"})

@@ -30,7 +30,7 @@ using protomodel::config::Config;
 
 std::shared_ptr<Config> LoadConfig(const std::filesystem::path& folder) {
   auto config = std::make_shared<Config>();
-  for (const auto* const file : {"cards.json", "generals.json", "leagues.json", "skills.json"})
+  for (const auto* const file : {"cards.json", "common.json", "generals.json", "leagues.json", "skills.json"})
     protomodel::Merge(protomodel::Serialize(protomodel::FromJson<Config>(ReadFile(folder / file))), *config);
   for (auto& [id, card] : config->cards) card->id = id;
   for (auto& [id, general] : config->generalCards) general->id = id;

@@ -19,6 +19,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/movement/squads_group.h"
 #include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
@@ -379,6 +380,14 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
        }},
       {"it digs in", [](Ground& ground, EntityRef gun,
                         EntityRef) { ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true); }},
+      {"it has dug in before the car is sent on with it",
+       [](Ground& ground, EntityRef gun, EntityRef car) {
+         ground.Order({gun}, &SwitchDeploymentModeCommand::deployed, true);
+         ground.Order({car}, &MoveCommand::target, ground.PositionOf(car));
+         ground.Run(8);
+         ground.Order({gun, car}, &MoveCommand::target, {0, 0, 20});
+         ground.Run(1.5_fp);
+       }},
       {"the car is sent on with somebody who has just fallen",
        [](Ground& ground, EntityRef, EntityRef car) {
          const auto fallen = ground.Spawn("infantry", {40, 0, -60});
@@ -404,16 +413,20 @@ TEST(OrdersTest, NobodyKeepsThePaceOfAGunThatHasLeftTheGroup) {
     }
 }
 
+// One of them can't reach its place, and stands beside it.
 TEST(OrdersTest, GunsThatStandThereAlreadyHoldNobodyUp) {
-  Ground ground;
-  const FPVector3 place{0, 0, -10};
-  ground.Order({ground.Spawn("anti_tank_gun", {-6, 0, -20}), ground.Spawn("anti_tank_gun", {6, 0, -20})},
-               &MoveCommand::target, place);
-  ground.Run(8);
-  const auto car = ground.Spawn("scout_car", {-6, 0, -60});
-  ground.Order({car, ground.Spawn("scout_car", {6, 0, -60})}, &MoveCommand::target, place);
-  ASSERT_TRUE(ground.RunUntil(12, [&] { return ground.PositionOf(car).z > -20; }));
-  EXPECT_GT(ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed, 8);
+  Ground ground("RiverPort");
+  const FPVector3 place{29, 0, -10};
+  std::vector<EntityRef> guns, cars;
+  for (const auto x : {-8, -3, 2, 7}) guns.push_back(ground.Spawn("anti_tank_gun", place + FPVector3{x, 0, -9}));
+  ground.Order(guns, &MoveCommand::target, place);
+  ground.Run(22);
+  for (const auto x : {-8, 0, 8}) cars.push_back(ground.Spawn("scout_car", {x, 0, -62}));
+  ground.Order(cars, &MoveCommand::target, place);
+  EXPECT_FALSE(ground.RunUntil(20, [&] {
+    return TryGetMaxSpeedDependsOnPosition(ground.frame, ground.SquadOf(cars[0]).leader).value_or(FP::kMax) < 8;
+  }));
+  EXPECT_LT(Distance(ground.PositionOf(cars[0]), place), 20);
 }
 
 TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
@@ -427,6 +440,26 @@ TEST(OrdersTest, WhoCameWithAGunAttacksAtHisOwnPace) {
   ground.Order({car}, &AttackUnit::unitRef, ground.SquadOf(enemy).leader);
   EXPECT_TRUE(ground.RunUntil(
       3, [&] { return ground.frame.Get<Movable>(ground.SquadOf(car).leader)->stats.movement.moveSpeed > 8; }));
+}
+
+TEST(OrdersTest, WhoOnlyFightsBesideOthersGoesOnAtHisOwnPace) {
+  Ground ground;
+  const std::vector guns = {ground.Spawn("machine_gun", {-6, 0, -30}), ground.Spawn("machine_gun", {6, 0, -30})};
+  const std::vector soldiers = {ground.Spawn("infantry", {0, 0, -30}), ground.Spawn("infantry", {12, 0, -30})};
+  const auto enemy = ground.Spawn("tank", {0, 0, -8}, 1);
+  ground.frame.Get<Damager>(ground.SquadOf(enemy).leader)->enabled = false;
+  for (const auto& [squads, z] : {std::pair(guns, 40), std::pair(soldiers, -70)}) {
+    MoveCommand move;
+    move.selected = squads;
+    move.target = {0, 0, z};
+    move.attackAllowed = true;
+    ground.Send(move);
+  }
+  ground.Run(5);
+  EXPECT_TRUE(ground.HasFiredWithin(1, soldiers[0]));
+  Disband(ground.frame, enemy);
+  ground.Run(6);
+  EXPECT_GT(ground.frame.Get<Movable>(ground.SquadOf(soldiers[0]).leader)->stats.movement.moveSpeed, 4);
 }
 
 TEST(OrdersTest, ASquadTakesThePlaceThatAnotherLeaves) {

@@ -54,6 +54,7 @@ Place FilmScene::CameraAt(float time, const std::function<Vector3(int squad)>& w
     if (place.follow >= 0) place.at = place.at + whereIs(place.follow);
     return place;
   };
+  if (camera.empty()) return {};
   const auto next = std::ranges::find_if(camera, [&](const Place& one) { return one.time > time; });
   if (next == camera.begin()) return onMap(camera.front());
   const auto from = onMap(*std::prev(next));

@@ -86,7 +86,7 @@ struct FilmScene {
   int flagsOf = -1;       // the player who holds all flags at the beginning; by default there are none
   std::vector<Actor> squads;
   std::vector<Order> orders;
-  std::vector<Place> camera;
+  std::vector<Place> camera;  // without any it looks at the map's middle
   void Visit(Fields& fields);
 
   Place CameraAt(float time, const std::function<Vector3(int squad)>& whereIs) const;

@@ -60,7 +60,7 @@ class SpawnUnit final : public WaitingNode {
     trigger->AddTypedCallbackHandler([isThere, tag = _tag](const EventOnSquadCreated& event) {
       const auto* const own =
           event.session ? event.session->VerifiedFrame().Get<TutorialStringTag>(event.entityRef) : nullptr;
-      if (own) *isThere = own->tag == tag;
+      if (own && own->tag == tag) *isThere = true;
     });
     GameTriggersManager::Subscribe(trigger);
     const Subscription end([trigger] { GameTriggersManager::Unsubscribe(*trigger); });

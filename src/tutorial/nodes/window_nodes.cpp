@@ -332,7 +332,7 @@ class WaitForUIElementNode final : public WaitingNode {
   bool _mustBeActive = false;
 };
 
-// Has a view ready before it is wanted; with the second setting it stays loaded until the graph ends.
+// Has the overlay ready before it is wanted; with the setting it stays loaded until the graph ends.
 class WarmupUI final : public WaitingNode {
  public:
   void Visit(Fields& fields) override { fields("_prewarmAndLoad", _prewarmAndLoad); }

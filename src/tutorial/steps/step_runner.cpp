@@ -216,14 +216,20 @@ void TutorialStepRunner::FinishStep(Step data, bool hasNextStep, bool sendEvent)
   }
   _map->FinishMapTutorialStep();
   if (sendEvent) Report(data->name, TutorialProgressState::Completed);
-  if (hasNextStep) return;
-  if (const auto widget = TutorialUIWindow::Widget()) widget->HideCharacterBubbleImmediately();
-  if (TutorialUIWindow::Widget()) UIServiceCritical::Hide<TutorialUIWindow>(true).Forget();
+  if (!hasNextStep) HideGuidance();
+}
+
+void TutorialStepRunner::HideGuidance() {
+  const auto widget = TutorialUIWindow::Widget();
+  if (!widget) return;
+  widget->HideCharacterBubbleImmediately();
+  UIServiceCritical::Hide<TutorialUIWindow>(true).Forget();
 }
 
 // A tutorial that counts as completed already ends too, but nothing is saved.
 void TutorialStepRunner::GoOnOrFinish(Step finished) {
   if (const auto next = GetNextStep(finished)) return ActivateStep(next, finished);
+  if (finished->defaultNextStep) HideGuidance();  // The steps behind it were all passed over.
   const auto tutorial = _controller->CurrentTutorial;
   if (const auto notifications = UIGameplayNotificationsController::Instance())
     notifications->HideMissionHintInstantly();

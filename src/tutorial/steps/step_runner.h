@@ -58,6 +58,7 @@ class TutorialStepRunner final : public Implements<ITutorialStepRunner, INeedEve
   void ActivateStep(Step data, Step prevData);
   bool IsCompletedBy(const TutorialStepData& step, const NeedParamsCollection& events, bool isProgress) const;
   void FinishStep(Step data, bool hasNextStep, bool sendEvent);
+  static void HideGuidance();
   void GoOnOrFinish(Step finished);
   void Forget(Step last);
   void OnAuthenticated(const AuthenticatedEvent& event);

@@ -38,6 +38,11 @@ void UILootboxItem::ShowImmediately() {
   PlayIn(false, true);
 }
 
+// What is on its way out already would begin that anew, and stay for as long as the player taps quickly.
+void UILootboxItem::HideAnimated() {
+  if (_animator->State() != kOut || _animator->NormalizedTime() >= 1) PlayOut(false);
+}
+
 void UILootboxItem::PlayIn(bool isFinal, bool isImmediate) {
   _animator->Rebind();
   _animator->SetBool(kFinal, isFinal);

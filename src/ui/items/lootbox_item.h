@@ -25,7 +25,7 @@ class UILootboxItem : public Component, public Implements<IAnimationListener> {
   void ShowImmediately();
   void FinishShow() { PlayIn(true, false); }
   void FinishShowInstant() { PlayIn(true, true); }
-  void HideAnimated() { PlayOut(false); }
+  void HideAnimated();
   void HideInstant() { PlayOut(true); }
   void SetActive(bool isActive) { GetGameObject()->SetActive(isActive); }
 

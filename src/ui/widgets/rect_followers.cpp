@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-// Where there is too little room, it sticks out at the end.
+// What is too large for its room keeps to the start if it stood before that, and otherwise to the end.
 float Keep(float position, float min, float max) {
   if (position < min) return min;
   return std::min(position, max);

@@ -106,6 +106,10 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
       Window->SetEditingDeckStatus();
       RunOnTop(GoTo<IMetaCardsState>(Services)).Forget();
     });
+    // He has been asked for the last time. The search would only be refused, and the team break up.
+    Listen(Window->OnNotReady, [this] {
+      if (!_launch.IsBusy()) Window->SetNotReadyStatus();
+    });
     Listen(Window->OnCovered, [this] {  // by a profile, behind which he wouldn't hear that his team starts
       if (!_start.IsBusy()) Window->SetNotReadyStatus();
     });
@@ -220,6 +224,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
     if (found == _startBattleHandlers.end() || !IsOpen()) co_return;
 
     auto& handler = **found;
+    const auto turn = _launch.TryEnter();
     const auto resources = Resources();
     const auto children = Children();
     const StartBattlePayload payload{_team->Current()};
@@ -249,6 +254,7 @@ class TeamHubState final : public WindowState<TeamHubUIWindows, ITeamHubState> {
   TeamHubPayload _payload;
   CancellationToken _token;  // of a battle's start, which goes on when it has led away from here
   OneAtATime _start;
+  OneAtATime _launch;          // the last part of a start, which begins with another look at the team
   bool _isAskedAgain = false;  // while a start was under way
   bool _isShown = false;
   bool _isOutdated = false;  // A team has formed while the window opened, or during a search.

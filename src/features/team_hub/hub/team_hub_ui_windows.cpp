@@ -92,7 +92,7 @@ void TeamHubUIWindows::OnAwake() {
   _team = GlobalServices::Get<PlayerTeam>();
   _startBattleButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::OnStartBattleClicked);
   _readyButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::OnReadyClicked);
-  _notReadyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetNotReadyStatus);
+  _notReadyButton->Clicked.PassTo(this, OnNotReady);
   _mapSelectionButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::ShowMapSelection);
   _mapSelectionPopup->MapSelectionChanged.Subscribe(this, &TeamHubUIWindows::OnMapSelected);
   for (const auto& button : {_editUpPlayerDeck, _editDownPlayerDeck})

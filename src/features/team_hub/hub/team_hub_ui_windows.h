@@ -42,6 +42,7 @@ class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow
  public:
   Event<> OnCloseClick;
   Event<> OnGoToMetaCards;
+  Event<> OnNotReady;
   Event<> OnCovered;  // or closed
 
   // Takes effect when the window is shown or reinitialised.
