@@ -171,7 +171,7 @@ void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
 void ReconnectMetaWidget::FollowBattles() {
   const bool isInBattle = IsInBattle();
   if (std::exchange(_wasInBattle, isInBattle) == isInBattle) return;
-  if (isInBattle) return HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
+  if (isInBattle) return HideTroubles();
   if (!MetaServer::Instance()->Services()->IsDisconnected()) return;
   if (_mustUpdate)  // It would be long until another login says so.
     UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
@@ -188,7 +188,12 @@ Task<> ReconnectMetaWidget::Reconnect() {
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
   _mustUpdate = false;
   _message->SetTerm(kConnectionLost);  // Without a network no failed login would say so when the line is lost.
-  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup, ConcurrentAccessPopup>();
+  HideAll<ConcurrentAccessPopup>();
+  HideTroubles();
+}
+
+void ReconnectMetaWidget::HideTroubles() const {
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
   if (!_trouble.expired()) HideAll<WidgetPopupInfo>();  // which others use too
 }
 

@@ -40,6 +40,7 @@ class ReconnectMetaWidget final : public Component {
   void OnMaintenance(const MaintenanceEvent& event);
   void OnDisconnected(const DisconnectedEvent& event);
   void FollowBattles();
+  void HideTroubles() const;
   Task<> LeaveLine();
   Task<> Reconnect();
   void OnAuthenticated(const AuthenticatedEvent& event);

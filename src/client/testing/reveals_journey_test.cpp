@@ -19,6 +19,7 @@
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/scenario/need.h"
+#include "ui/items/lootbox_item.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
@@ -234,6 +235,15 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
   EXPECT_FALSE(Find("FinalButton"));
   TapAnywhere();
   Expect("CardsAllContainer", "Tank");
+  Click("FinalButton");
+
+  // Nor does one in the last frame in which the card comes out.
+  Show({.reward = "lootbox_small", .addedItems = Gain("usa_artillery#3")});
+  const auto card = Expect("CurrentReward")->GetComponent<UIRewardCardSlot>();
+  Click("SkipButton");
+  card->AnimationController()->OnInFinishEvent.Raise();
+  Wait(1s);
+  EXPECT_FALSE(Find("NewUnitUIView"));
   Click("FinalButton");
 
   // Quick taps lead on, too.

@@ -907,6 +907,7 @@ TEST_F(TutorialJourney, ALessonOfTheMenuLivesThroughABattle) {
   const auto before = completed();
   for (int flow = 0; flow < 2; ++flow) graph::GraphEvents::Raise("MetaTutorialFinishedEvent");  // in one frame
   EXPECT_EQ(completed(), before + 1);
+  EXPECT_TRUE(GlobalServices::Get<INewTutorialFacade>()->IsMetaTutorialInProgress()) << "A popup would come between.";
 }
 
 TEST_F(TutorialJourney, AChapterWithoutARewardLeadsOnToo) {

@@ -318,8 +318,16 @@ TEST_F(CustomMatchJourney, WhoTakesTheSeatDuringTheHostsQuestionIsNotRemoved) {
   };
   Click("FriendInviteBtn");
   Expect("FriendsHubUIWindow");
-  auto& first = enter();
+  auto& guest = enter();
   ExpectGone("FriendsHubUIWindow");  // The room is full.
+  guest.Leave();
+  Click("Duel/Seat1/Portrait");
+  Click("ChangePortraitButton");
+  auto& first = enter();
+  Wait(1s);
+  Expect("SelectPortraitUIWindow");  // It has nothing to do with that.
+  Close();
+  Close();
   Click("HostActionBtn");
   Expect("ConfirmPopupUIWindow");
   first.Leave();

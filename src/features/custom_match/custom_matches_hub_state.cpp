@@ -174,7 +174,7 @@ void CustomMatchesHubState::ListenToRelay() {
       client.PlayerEntered.Subscribe([this](const relay::RoomPlayer& member) {
         s_log.Information("OnPlayerEnteredRoom: Player {0} entered room {1}", member.userId, _roomId);
         UpdateSharedModel();
-        if (_roomModel->AvailableSlots <= 0) friends::FriendsHubUIWindow::GiveWayToTeam();  // nobody is missing
+        if (_roomModel->AvailableSlots <= 0) friends::FriendsHubUIWindow::EndInviting();  // nobody is missing
         _isRosterStale = true;
       }),
       client.PlayerLeft.Subscribe([this](const relay::RoomPlayer& member) {
@@ -232,7 +232,7 @@ void CustomMatchesHubState::OnConnectionLost() {
   if (_hasFailed) return;
   _isRosterStale = false;
   _roomModel->Reset();
-  friends::FriendsHubUIWindow::GiveWayToTeam();  // It would invite to a team.
+  friends::FriendsHubUIWindow::EndInviting();  // It would invite to a team.
   Window->SetHostView(false);
   Window->SwitchToRoomBuildView();
   Window->SetRoomStatus(CustomMatchRoomStatus::Disconnected);

@@ -83,10 +83,14 @@ Task<> FriendsHubUIWindow::OnBeforeShow() {
 }
 
 void FriendsHubUIWindow::GiveWayToTeam() {
-  CloseFriendsProfile();
   UIService::CloseWindow<PopupChangeNickname>(false).Forget();
   UIService::CloseWindow<SelectPortraitUIWindow>(false).Forget();
   UIService::CloseWindow<PlayerProfileUIWindow>(false).Forget();
+  EndInviting();
+}
+
+void FriendsHubUIWindow::EndInviting() {
+  CloseFriendsProfile();
   UIService::CloseWindow<FriendsHubUIWindow>(false).Forget();
 }
 

@@ -29,6 +29,8 @@ class FriendsHubUIWindow final : public UIWindow {
  public:
   // Closes it and all profiles, the player's own too, which would cover the team or the room that he now belongs to.
   static void GiveWayToTeam();
+  // Closes it and the profile above it: there is nobody to be invited any more.
+  static void EndInviting();
 
   void Visit(Fields& fields) override;
 

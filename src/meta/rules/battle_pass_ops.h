@@ -90,8 +90,8 @@ class BattlePassOps : public QuestHolder<BattlePassOps> {
   };
   static GeneratedWeeks GenerateWeeksQuests(const Config& config, const Season& season,
                                             const protomodel::battlepass::BattlePass& pass, bool hard);
-  // Gives the weeks of the running season that have no quests those that are configured now. Where a quest may be in
-  // any week, it does so only while none has any.
+  // Gives the weeks of the running season that have no quest of the configuration any more those that are in it now.
+  // Where a quest may be in any week, it does so only while none has any.
   static void FollowWeeks(Profile& profile, const Config& config);
   // Grants the reward. The caller records the quest in its week's `completedQuests`.
   static Reward<protomodel::rpc::TakeWeeklyQuestRewardResponse> GetQuestReward(Profile& profile, const Config& config,

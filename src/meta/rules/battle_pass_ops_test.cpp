@@ -148,10 +148,14 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
 
 TEST_F(BattlePassOpsTest, AWeekWhoseQuestsWereExchangedGetsTheNewOnes) {
   const auto later = MessageFrom<Config>(kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend"}]})");
-  Quests::FollowConfig(profile, later);
-  BattlePassOps::FollowWeeks(profile, later);
-  const auto& quests = profile.battlePass->weeks.At(0)->quests;
-  EXPECT_TRUE(quests.size() == 1 && quests.Find("spend"));
+  for (const bool isComplete : {false, true}) {
+    auto player = profile;
+    for (auto& [id, quest] : player.battlePass->weeks.At(0)->quests) quest->isComplete = isComplete;
+    Quests::FollowConfig(player, later);
+    BattlePassOps::FollowWeeks(player, later);
+    const auto& quests = player.battlePass->weeks.At(0)->quests;
+    EXPECT_TRUE(quests.size() == 1 && quests.Find("spend")) << isComplete;
+  }
 }
 
 TEST_F(BattlePassOpsTest, AQuestForAnyWeekIsInOneOfThem) {

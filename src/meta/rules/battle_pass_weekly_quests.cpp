@@ -141,7 +141,11 @@ void BattlePassOps::FollowWeeks(Profile& profile, const Config& config) {
   const auto& season = config.battlePasses.Get(profile.battlePass.OrEmpty().id);
   if (!season || !IsActive(*season)) return;
   const auto& present = profile.battlePass->weeks;
-  const auto hasQuests = [&](int week) { return !present.Get(week).OrEmpty().quests.empty(); };
+  // Those that are configured no longer are paid, and shown nowhere.
+  const auto isShown = [&](const auto& quest) {
+    return std::ranges::any_of(config.weeklyQuests, [&](const auto& one) { return one->questId == quest.first; });
+  };
+  const auto hasQuests = [&](int week) { return std::ranges::any_of(present.Get(week).OrEmpty().quests, isShown); };
   const auto all = std::views::iota(0, std::max(season->questWeeks, 0));
   if (std::ranges::all_of(all, hasQuests)) return;
   // Where quests may be in any week, some have none.
@@ -152,7 +156,8 @@ void BattlePassOps::FollowWeeks(Profile& profile, const Config& config) {
   const auto [weeks, error] = GenerateWeeksQuests(config, *season, {}, true);
   if (error) return s_log.Error("BattlePassOps.FollowWeeks: {0}", *error);
   for (const auto& [index, week] : weeks)
-    if (!hasQuests(index)) profile.battlePass->weeks.Set(index, *week);
+    if (!hasQuests(index) && (!week->quests.empty() || !present.Find(index)))
+      profile.battlePass->weeks.Set(index, *week);
 }
 
 BattlePassOps::Reward<TakeWeeklyQuestRewardResponse> BattlePassOps::GetQuestReward(Profile& profile,

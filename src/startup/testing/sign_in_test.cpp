@@ -228,6 +228,16 @@ TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
   Scenes::SetActive(battle);
   TestClient::Pass(std::chrono::seconds(1));
   EXPECT_FALSE(IsShown<UpdateRequiredPopup>());
+
+  Scenes::SetActive(lobby);
+  TestClient::Pass(std::chrono::seconds(1));
+  protomodel::rpc::RpcError trouble;
+  trouble.type = protomodel::rpc::RpcErrorType::Technical;
+  MetaServer::Instance()->Services()->OnAuthenticatedFail.Raise(ServerException(trouble));
+  EXPECT_TRUE(IsShown<WidgetPopupInfo>());
+  Scenes::SetActive(battle);
+  TestClient::Pass(std::chrono::seconds(1));
+  EXPECT_FALSE(IsShown<WidgetPopupInfo>());
 }
 
 TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {

@@ -67,11 +67,13 @@ void MetaTutorialController::CompleteTutorial() {
   if (_currentTutorialId == simulation::TutorialId{}) return;
   s_log.Information("Completing tutorial {0}", _currentTutorialId);
   ReleaseStateMachine();
-  TutorialController::Complete(std::exchange(_currentTutorialId, {}));
+  _finish.End();
+  TutorialController::Complete(_currentTutorialId);
   GoOn().Forget();
 }
 
-// The graph lives to the end of the frame, and another of its flows may say as well that it is over.
+// The graph lives to the end of the frame, and another of its flows may say as well that it is over. Until the next one
+// begins, the tutorial counts as running: no popup comes between the two.
 Task<> MetaTutorialController::GoOn() {
   co_await NextFrame();
   co_await LoadNextOrClear();

@@ -81,6 +81,12 @@ void UIRewardCardSlot::SetCard(std::shared_ptr<const Item> item, GoToState onGoT
   SetVisible(_card, true);
 }
 
+// Whoever passes the card over in the last frame of its reveal doesn't want its screen either.
+void UIRewardCardSlot::Hide() {
+  _onGoToNewUnitSkinState = _onGoToNewUnitState = nullptr;
+  _animationController->HideAnimated();
+}
+
 void UIRewardCardSlot::SetActive(bool isActive) {
   _isShown = isActive;
   _animationController->SetActive(isActive);

@@ -57,7 +57,7 @@ class UIRewardCardSlot final : public Component {
   void SetCard(std::shared_ptr<const Item> item, GoToState onGoToNewUnitSkinState, GoToState onGoToNewUnitState,
                bool isSpecialReward);
   void Show() { _animationController->ShowAnimated(); }
-  void Hide() { _animationController->HideAnimated(); }
+  void Hide();
   void SetActive(bool isActive);
   bool IsShown() const { return _isShown; }
   bool IsIntroducing() const { return _introduction.IsBusy(); }  // from a moment before that screen until its end
