@@ -93,14 +93,21 @@ TEST(WebSocketTest, ReachesAServerWhoseFirstAddressIsDead) {
 
 TEST(WebSocketTest, TriesEachAddressAgainWhenAllAreSilent) {
   asio::io_context context;
-  SilentAddress slow(context, {asio::ip::make_address("127.0.0.2"), 0});
-  const auto port = slow.server.local_endpoint().port();
-  const SilentAddress dead(context, {asio::ip::address_v4::loopback(), port});
+  using Endpoint = asio::ip::tcp::endpoint;
+  std::optional<SilentAddress> slow, dead;
+  std::uint16_t port = 0;
+  while (!dead) {  // A port that is free at one address may be taken at the other.
+    port = slow.emplace(context, Endpoint(asio::ip::make_address("127.0.0.2"), 0)).server.local_endpoint().port();
+    try {
+      dead.emplace(context, Endpoint(asio::ip::address_v4::loopback(), port));
+    } catch (const boost::system::system_error&) {
+    }
+  }
   WebSocket socket(Format("ws://{0}:{1}", kNameOfTwoMachines, port), "");
   socket.Connect();
   std::this_thread::sleep_for(2500ms);
-  slow.server.accept();
-  pollfd arrival{slow.server.native_handle(), POLLIN, 0};
+  slow->server.accept();
+  pollfd arrival{slow->server.native_handle(), POLLIN, 0};
   EXPECT_EQ(poll(&arrival, 1, 10'000), 1);
 }
 
