@@ -147,14 +147,24 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
 }
 
 TEST_F(BattlePassOpsTest, AWeekWhoseQuestsWereExchangedGetsTheNewOnes) {
-  const auto later = MessageFrom<Config>(kConfig, R"({"weeklyQuests": [{"passFamily": "f", "questId": "spend"}]})");
+  using Result = TakeWeeklyQuestRewardResponse::Result;
+  const auto later = MessageFrom<Config>(
+      kConfig,
+      R"({"quests": {"new": {"steps": {"spend": {}}}}, "weeklyQuests": [{"passFamily": "f", "questId": "new"}]})");
   for (const bool isComplete : {false, true}) {
     auto player = profile;
     for (auto& [id, quest] : player.battlePass->weeks.At(0)->quests) quest->isComplete = isComplete;
     Quests::FollowConfig(player, later);
     BattlePassOps::FollowWeeks(player, later);
     const auto& quests = player.battlePass->weeks.At(0)->quests;
-    EXPECT_TRUE(quests.size() == 1 && quests.Find("spend")) << isComplete;
+    EXPECT_TRUE(quests.size() == 1 && quests.Find("new")) << isComplete;
+
+    // The former ones may come back. What was paid isn't paid again.
+    Quests::FollowConfig(player, config);
+    BattlePassOps::FollowWeeks(player, config);
+    EXPECT_TRUE(player.battlePass->weeks.At(0)->quests.Find("rating"));
+    EXPECT_EQ(BattlePassOps::GetQuestReward(player, config, 0, "rating").result,
+              isComplete ? Result::AlreadyTaken : Result::QuestIncomplete);
   }
 }
 

@@ -153,11 +153,13 @@ void BattlePassOps::FollowWeeks(Profile& profile, const Config& config) {
     return BelongsTo(*season, *quest) && quest->passWeekIndex == kAnyWeek;
   };
   if (std::ranges::any_of(all, hasQuests) && std::ranges::any_of(config.weeklyQuests, isForAnyWeek)) return;
-  const auto [weeks, error] = GenerateWeeksQuests(config, *season, {}, true);
+  auto [weeks, error] = GenerateWeeksQuests(config, *season, {}, true);
   if (error) return s_log.Error("BattlePassOps.FollowWeeks: {0}", *error);
-  for (const auto& [index, week] : weeks)
-    if (!hasQuests(index) && (!week->quests.empty() || !present.Find(index)))
-      profile.battlePass->weeks.Set(index, *week);
+  for (auto& [index, week] : weeks) {
+    if (hasQuests(index) || (week->quests.empty() && present.Find(index))) continue;
+    week->completedQuests = present.Get(index).OrEmpty().completedQuests;  // They may come back, and are paid once.
+    profile.battlePass->weeks.Set(index, *week);
+  }
 }
 
 BattlePassOps::Reward<TakeWeeklyQuestRewardResponse> BattlePassOps::GetQuestReward(Profile& profile,

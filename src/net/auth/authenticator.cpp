@@ -1,5 +1,6 @@
 #include "net/auth/authenticator.h"
 
+#include <chrono>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
@@ -9,6 +10,7 @@
 #include "platform/device/application.h"
 #include "platform/logging/console.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/combine.h"
 #include "protomodel/common/common.proto.h"
 #include "protomodel/rpc/rpc.proto.h"
 
@@ -20,6 +22,8 @@ using protomodel::common::ClientPlatform;
 using protomodel::rpc::SignInRequest;
 using protomodel::rpc::SignUpRequest;
 using Result = LoginResponse::LoginResult;
+
+constexpr std::chrono::seconds kLongestWaitForToken{10};
 
 const LoggerOf<Authenticator> s_log;
 
@@ -189,10 +193,13 @@ Task<LoginResult> Authenticator::LoginWithSocial(std::shared_ptr<IAuthentication
   SignInRequest request;
   request.network = network;
   // Its token is from the start. Since then it may have expired, or there was no line then.
-  if (_networkToRegister)
-    if (const auto current = co_await _networkToRegister();
+  if (_networkToRegister) {
+    const auto asked = WithTimeout(_networkToRegister(), kLongestWaitForToken);
+    co_await asked.Ended();
+    if (const auto current = asked.Error() ? nullptr : asked.Result();
         current && current->networkType == network.networkType && !current->token.empty())
       request.network = *current;
+  }
   request.info = GetClientInfo();
   for (const auto& hash : _configs->Hashes()) request.configHashes.emplace_back(hash);
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));

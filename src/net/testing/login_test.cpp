@@ -110,6 +110,29 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
   }
 }
 
+TEST(AuthenticatorTest, ANetworkWithoutAFreshTokenHoldsNobodyUp) {
+  using Network = std::shared_ptr<SocialNetwork>;
+  const TaskCompletionSource<Network> never;
+  const auto fail = []() -> Task<Network> {
+    throw InvalidOperationException("No line");
+    co_return nullptr;
+  };
+  for (const Authenticator::NetworkGetter& getter :
+       {Authenticator::NetworkGetter(fail), {[&] { return never.Task(); }}}) {
+    const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
+                                                  New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
+    SocialNetwork network;
+    network.id = "a";
+    authenticator->SetAuthenticatedNetworks({network}, getter);
+    const auto server = New<LoginServer>();
+    server->answers = {{Result::Success}};
+    const auto login = authenticator->Authenticate(server);
+    for (int i = 0; i < 2; ++i) FrameLoop::RunFrame(10s);
+    EXPECT_TRUE(login.IsDone());
+    EXPECT_THAT(server->asked, ElementsAre("network a"));
+  }
+}
+
 // Another one may be in a battle on his phone.
 TEST(AuthenticatorTest, OnlyThePlayerWhoWasHereReconnects) {
   const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
