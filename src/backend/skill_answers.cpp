@@ -55,8 +55,12 @@ SetSkillResponse::Result Set(const SetSkillRequest& request, const Config& confi
   auto& inventory = *profile.inventory;
   auto& card = *inventory.cards.At(request.cardId);
   if (request.slot < 0 || request.slot >= UnitSkills::OpenSlots(card, config)) return Result::SlotNotAvailable;
-  const auto ids = UnitSkills::AvailableIds(profile, config, card.id, request.slot);
+  auto ids = UnitSkills::AvailableIds(profile, config, card.id, request.slot);
   const bool isRoll = request.skillId.empty();
+  // What was drawn for another place may still be chosen there, and a card has each skill once.
+  const auto& drawn = inventory.temporarySkill.OrEmpty();
+  if (isRoll && ids.size() > 1 && drawn.cardId == card.id && drawn.slotIdx != request.slot)
+    std::erase(ids, std::string(drawn.skill.OrEmpty().id));
   if (ids.empty() || (!isRoll && !std::ranges::count(ids, std::string(request.skillId)))) return Result::NoSuchSkill;
   const auto price =
       isRoll ? UnitSkills::RollCost(card, config) : config.skillCollection->settings.OrEmpty().skillBuyCost;
