@@ -887,10 +887,17 @@ TEST_F(Journey, TheShopsTabFollowsTheArrowKeysToo) {
   Click("ShopButton");
   Click("TokensTab");
   Wait(2s);
-  Keyboard::Press(Key::DownArrow);
-  Wait(1s);
-  Keyboard::Release(Key::DownArrow);
+  const auto scroll = [this] {
+    Keyboard::Press(Key::DownArrow);
+    Wait(1s);
+    Keyboard::Release(Key::DownArrow);
+  };
+  scroll();
   EXPECT_FALSE(Find("TokensTab/Selected"));
+  Click("WebshopTab");
+  Wait(2s);
+  scroll();
+  EXPECT_TRUE(Find("WebshopTab/Selected")) << "Nothing has moved.";
 }
 
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {

@@ -105,9 +105,10 @@ void ShopGroupsScroll::ScrollToStart() {
 }
 
 void ShopGroupsScroll::ScrollVertical(float units) {
+  const float before = Position();
   _target = nullptr;
-  MoveTo(Position() + units);
-  SelectWhatIsSeen();
+  MoveTo(before + units);
+  if (_lastPosition != before) SelectWhatIsSeen();  // The last groups can't reach the line.
 }
 
 float ShopGroupsScroll::TopOf(Ref<RectTransform> area) const {

@@ -84,7 +84,10 @@ void VehicleEngineAudioComponent::UpdateEngineAudio(float enginePercent, float r
   const float load = enginePercent + rotationPercent;
   if (std::isnan(load)) return;
   const auto state = load > kIdleLoad ? Load::Driving : Load::Idle;
-  if (state == Load::Driving && _engineEmitter && !_engineEmitter->IsPlaying()) _engineEmitter->Play();
+  if (state == Load::Driving && _engineEmitter && !_engineEmitter->IsPlaying()) {
+    _engineEmitter->Play();
+    _engineParameterCache = Load::Unknown;  // The new sound hasn't heard of the load yet.
+  }
   if (std::exchange(_engineParameterCache, state) == state) return;
   if (const auto trigger = state == Load::Driving ? _engineStartTrigger : _engineStopTrigger) trigger->Trigger();
 }

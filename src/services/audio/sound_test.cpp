@@ -15,6 +15,7 @@
 #include "platform/lockstep/input.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "platform/speakers/recording.h"
 #include "platform/speakers/speakers.h"
 #include "platform/speakers/synthesiser.h"
@@ -147,6 +148,20 @@ TEST_F(SoundTest, ALoopEndsWithItsEmitterOrItsLastHandle) {
     Listen(300ms);
     EXPECT_LT(Listen(1s).peak, kSilence);
   }
+}
+
+TEST_F(SoundTest, AnEngineThatStartsAgainOnTheWayIsAsLoudAsBefore) {
+  Load("Audio/DefaultBanks");
+  const auto vehicle = Instantiate(LoadTemplate("Vehicle", R"({"VehicleEngineAudioComponent": {}, "children": {
+      "EngineEmitter": {"SoundEmitter": {"event": "event:/Vehicles/Engine"}},
+      "EngineStartTrigger": {"SoundParameterTrigger": {"emitter": "../EngineEmitter", "parameters": {"Load": 1}}}}})"));
+  const auto drive = [&] {
+    const auto engine = vehicle->GetComponent<VehicleEngineAudioComponent>();
+    return Listen(2s, [&](int) { engine->UpdateEngineAudio(1, 0); }).left;
+  };
+  const auto before = drive();
+  vehicle->GetComponentInChildren<SoundEmitter>()->Stop();  // as when it gives way to nearer ones
+  EXPECT_NEAR(drive(), before, 3);
 }
 
 TEST_F(SoundTest, APausedApplicationIsSilentAndALoopGoesOnAfterwards) {
