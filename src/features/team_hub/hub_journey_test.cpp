@@ -752,6 +752,8 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
          leaving.End();
          Until([&] { return !services->IsDisconnected(); }, "the line");
          Wait(1s);
+         // Where the call hadn't gone out yet, it is made again after a while.
+         Until([&] { return !partner->Ask(calls::GetLobbyInfo)->lobby; }, "the end of the team");
        }},
       {"the partner leaves", [&] { partner->Ask(calls::RemoveLobbyMember, partner->Id); }},
       {"the partner leaves while the leader chooses a map",
